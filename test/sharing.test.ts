@@ -123,6 +123,7 @@ test("a link leads through the login into the draft, until it is revoked", async
   await sees(mailed, "Lower by Bob");
 
   await revoke(owner, "Room");
+  await button(owner, "OK").click();
   await button(owner, "Copy link").waitFor({ state: "detached" });
   await sees(await product.open(pathname), "This invitation is no longer valid.");
 });
@@ -271,6 +272,7 @@ test("invitations wait on the desk of a new account, and come to one that is ope
   await ada.client.mutate(":invitations/create", { "draft-id": await newDraft(), invitees });
   const page = await makeAccount(await product.open("/invites/any"), "Dan");
   await button(page, "Reject").click();
+  await button(page, "OK").click();
   await page.getByRole("heading", { name: "Invites" }).waitFor({ state: "detached" });
   await ada.client.mutate(":invitations/create", { "project-id": id, invitees });
   await button(page, "Accept").click();

@@ -9,6 +9,7 @@ import { EmptyState } from "@client/ui/displays/EmptyState";
 import { Pill } from "@client/ui/displays/Pill";
 import { Icon } from "@client/ui/icons/Icon";
 import { Popover } from "@client/ui/overlays/Popover";
+import { askFirst } from "@client/ui/overlays/prompt";
 import { useAnswers } from "@client/ui/use-answers";
 import { usePending } from "@client/ui/use-pending";
 import { TimeAgo } from "@features/comments/thread/parts";
@@ -89,7 +90,7 @@ function ReviewItem({ review }: OfReview) {
 
 /** A link, or a request that somebody else has yet to conclude. */
 function RequestItem({ review }: OfReview) {
-  const { mutate, text } = useApp();
+  const { text } = useApp();
   const { id, token } = review;
   const name = useReviewerName(review);
   const key = [":reviews/archive", id];
@@ -100,11 +101,15 @@ function RequestItem({ review }: OfReview) {
     ? text("sidebar.reviews/requested-from", "Requested from %1", [name])
     : reviewName(review) || text("sidebar.reviews/shareable", "Shareable review");
   const message = text("errors/archive-review", "Error archiving review");
-  const archive = () =>
-    mutate(action(":reviews/archive", { "review-id": id }), {
+  const archive = askFirst(
+    text,
+    event(":mutate", {
+      action: action(":reviews/archive", { "review-id": id }),
       key,
       "error-notice": { "default-message": message, "contact-support?": true },
-    });
+    }),
+    text("reviews/archive-info", "After that nobody can open it, unless you ask again."),
+  );
   const details = (
     <span className="truncate">
       {text("created", "created")} <TimeAgo time={review["inserted-at"]} />

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { askFirst } from "@client/ui/overlays/prompt";
 import { usePending } from "@client/ui/use-pending";
 import { shareTargetLabel } from "./roles";
 import type { Invitation } from "./share-target";
@@ -28,6 +29,7 @@ function Row({ invitation }: { readonly invitation: Invitation }) {
   const isAccepting = usePending([":invitations/accept", id]);
   const isRejecting = usePending([":invitations/reject", id]);
   const kind = shareTargetLabel(text, invitation);
+  const loss = text("desk/reject-info", "After that only a new invitation lets you in.");
   return (
     <li>
       <div>
@@ -36,7 +38,10 @@ function Row({ invitation }: { readonly invitation: Invitation }) {
           {text("desk/invitation-draft", "%1 invited you to collaborate on a %2", [info.inviter, kind])}
         </div>
       </div>
-      <SecondaryButton loading={isRejecting} onClick={event(":invitations/decline", { id })}>
+      <SecondaryButton
+        loading={isRejecting}
+        onClick={askFirst(text, event(":invitations/decline", { id }), loss)}
+      >
         {text("desk/reject", "Reject")}
       </SecondaryButton>
       <PrimaryButton loading={isAccepting} onClick={event(":invitations/accept", { id })}>

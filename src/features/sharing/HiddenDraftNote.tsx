@@ -20,10 +20,7 @@ export function HiddenDraftNote({ draftId, hidden }: Props) {
     ":account-info",
     named.map((grant) => grant["account-id"]),
   );
-  const prompt = event(":ui.prompt/open", {
-    message: text("share/publish-prompt", "Publish branch to collaborators?"),
-    then: event(":drafts/publish", { "draft-id": draftId }),
-  });
+  const publish = event(":drafts/?publish", { "draft-id": draftId });
   return (
     <div className="share-hidden-note">
       <MemberAvatarStack members={named} size={1.75} />
@@ -39,7 +36,7 @@ export function HiddenDraftNote({ draftId, hidden }: Props) {
           {hidden.length > MOST_NAMED && ` ${text("share/and-more", "and more.")}`}
         </p>
       </div>
-      <SecondaryButton small loading={usePending(":drafts/publish")} disabled={!mayPublish} onClick={prompt}>
+      <SecondaryButton small loading={usePending(":drafts/publish")} disabled={!mayPublish} onClick={publish}>
         {text("share/publish", "Publish")}
       </SecondaryButton>
     </div>

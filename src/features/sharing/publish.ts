@@ -6,6 +6,8 @@ type OfDraft = { readonly "draft-id": DraftId };
 
 declare module "@client/core/loop/events" {
   interface Events {
+    /** Asks first: nobody can hide it again, and all are told. */
+    ":drafts/?publish": OfDraft;
     /** Shows a branch copy to everybody who has its script. */
     ":drafts/publish": OfDraft;
   }
@@ -16,6 +18,15 @@ declare module "@client/core/records/mutations" {
     ":drafts/publish": (copy: OfDraft) => object;
   }
 }
+
+handle(":drafts/?publish", ({ text }, of) => ({
+  dispatch: [
+    event(":ui.prompt/open", {
+      message: text("share/publish-prompt", "Publish branch to collaborators?"),
+      then: event(":drafts/publish", of),
+    }),
+  ],
+}));
 
 handle(":drafts/publish", ({ text }, { "draft-id": id }) => ({
   mutate: [

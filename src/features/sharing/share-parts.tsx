@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { SelectEntry } from "@client/ui/lists/Listbox";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { askFirst } from "@client/ui/overlays/prompt";
 import { Select } from "@client/ui/pickers/Select";
 import { classes } from "@client/ui/styles/colors";
 import { usePending } from "@client/ui/use-pending";
@@ -118,11 +119,13 @@ type RevokeProps = { readonly id: string; readonly label: string; readonly of: s
 export function RevokeMenu({ id, label, of }: RevokeProps) {
   const { text } = useApp();
   if (usePending([":invitations/revoke", id])) return <SmallSpinner />;
+  const info = text("share/revoke-info", "It lets nobody in any more. Who has come in by it keeps access.");
+  const revoke = askFirst(text, event(":invitations/revoke", { id }), info);
   return (
     <MenuButton
       autoFlip
       aria-label={text("share/options", "Options for %1", [of])}
-      items={[{ label, "label-color": "red-70", "on-click": event(":invitations/revoke", { id }) }]}
+      items={[{ label, "label-color": "red-70", "on-click": revoke }]}
     />
   );
 }

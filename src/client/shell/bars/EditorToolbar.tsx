@@ -103,7 +103,7 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
       menuEntry(
         text("drafts/unhide", "Unhide to collaborators"),
         ":phosphor/eye",
-        event(":drafts/publish", of),
+        event(":drafts/?publish", of),
       ),
     mayArchive &&
       menuEntry(

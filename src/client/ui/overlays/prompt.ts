@@ -2,6 +2,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import { equal, getIn, isMap, lookup, type PathSegment } from "@model/data";
 import type { ReactNode } from "react";
 import { type PromptRequest, type Setting, valueElementId } from "../interface-state";
@@ -86,6 +87,10 @@ declare module "@client/core/loop/events" {
     ":ui.prompt/close": { readonly request?: PromptRequest };
   }
 }
+
+/** For what only somebody else could bring back. */
+export const askFirst = (text: Text, then: AppEvent, info?: string): AppEvent =>
+  event(":ui.prompt/open", { message: text("ui/are-you-sure", "Are you sure?"), info, then });
 
 const promptPath = [":edit", ":ui", ":prompt"] as const;
 

@@ -54,7 +54,7 @@ function useCardMenu({ draft, isMain, name }: CardProps): MenuItems {
     mayRename && { label: text("rename", "Rename"), "on-click": rename },
     mayPublish && {
       label: text("drafts/publish", "Publish to collaborators"),
-      ...(!isMain && !draft["published?"] && { "on-click": event(":drafts/publish", of) }),
+      ...(!isMain && !draft["published?"] && { "on-click": event(":drafts/?publish", of) }),
     },
     mayArchive && {
       label: draft["archived?"]
@@ -177,7 +177,7 @@ function CardActions({ draft, isMain, isOpen }: ToolsProps) {
           <SecondaryButton
             small
             disabled={!isOpen}
-            onClick={event(":drafts/publish", { "draft-id": draft.id })}
+            onClick={event(":drafts/?publish", { "draft-id": draft.id })}
           >
             {text("unhide", "Unhide")}
           </SecondaryButton>
