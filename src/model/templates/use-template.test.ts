@@ -160,3 +160,34 @@ test.each([
     50, 30,
   ]);
 });
+
+test("a format template changes the look, and no numbers, times of day or citations that the text has", () => {
+  const scene = newParagraph(":scene", { "scene-number": { base: 6, sub: [0] } });
+  const template: StoredFormat = {
+    page: { lines: 50 },
+    citations: { style: "apa" },
+    elements: dict([
+      [":scene", { top: 3, "numbers-format": ":pre-sub", "times-of-day": ["DUSK"] }],
+      [":character", { "auto-contd?": true }],
+    ]),
+  };
+  const applied = (document: Document) =>
+    applyDocumentOperations({ document }, formatOperations(document, template)).document.format;
+  expect(applied(empty)).toEqual(template);
+  const own: StoredFormat = {
+    citations: { style: "mla" },
+    elements: dict([
+      [":scene", { top: 1, "times-of-day": ["NOON"] }],
+      [":character", { "auto-contd?": false }],
+    ]),
+  };
+  const written = { ...empty, paragraphs: dictById([scene]), "paragraph-order": [scene.id], format: own };
+  expect(applied(written)).toEqual({
+    page: { lines: 50 },
+    citations: { style: "mla" },
+    elements: dict([
+      [":scene", { top: 3, "times-of-day": ["NOON"] }],
+      [":character", { "auto-contd?": false }],
+    ]),
+  });
+});

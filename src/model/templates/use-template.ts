@@ -12,6 +12,8 @@ import {
   lookup,
   merge,
   newId,
+  removeIn,
+  setIn,
 } from "@model/data";
 import { followingPage, type StoredFormat } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
@@ -21,6 +23,7 @@ import {
   mainOrder,
   type OrderPath,
   orderIds,
+  orderParagraphs,
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
@@ -200,12 +203,36 @@ function replaceFormat(before: StoredFormat, after: StoredFormat): DocumentOpera
   return [":set-fields", { from: fieldsOf(before), to: fieldsOf(after) }];
 }
 
+const numberSettings = [
+  [":elements", ":scene", ":numbers-format"],
+  [":elements", ":scene", ":numbers"],
+] as const;
+const writtenSettings = [
+  ...numberSettings,
+  [":elements", ":scene", ":times-of-day"],
+  [":elements", ":character", ":auto-contd?"],
+  [":citations"],
+] as const;
+
+/** What decides about words and numbers in the text, not about its look, stays as its writers have it. */
+function keepWritten(document: Document, format: StoredFormat): StoredFormat {
+  const isNumbered = orderParagraphs({ document }).some(
+    (each) => each["scene-number"] ?? each["locked-page"],
+  );
+  return writtenSettings.reduce<StoredFormat>((kept, path) => {
+    const own = getIn(document.format, path) ?? undefined;
+    if (own !== undefined) return setIn(kept, path, own);
+    // Numbers without a style of their own have the usual one.
+    return isNumbered && numberSettings.some((each) => each === path) ? removeIn(kept, path) : kept;
+  }, format);
+}
+
 /** Replaces the format. Of two custom elements with one key the template's holds. */
 export function formatOperations(document: Document, template: TemplateFormat): Operations {
   const { format, "custom-elements": elements } = documentSettings(template);
   const own = document["custom-elements"];
   return [
-    replaceFormat(document.format ?? {}, format),
+    replaceFormat(document.format ?? {}, keepWritten(document, format)),
     setDocumentField(":custom-elements", own, merge(own, elements)),
   ];
 }
