@@ -16,9 +16,9 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { unstashOps } from "@model/operations/making/stash";
-import { nameOfBeat } from "@model/outline/cards";
 import { inboxOrder } from "@model/outline/outline";
 import { analysing } from "./stash-events";
 

@@ -1,4 +1,5 @@
 // Making, marking and removing notes.
+
 import { errorNotice } from "@client/core/errors/error-notice";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
@@ -7,6 +8,7 @@ import { isDocumentFlavour, styleGuideNote, textSetting } from "@client/core/sta
 import { imageTypes } from "@client/editing/paragraphs/images";
 import type { Keyword } from "@model/data";
 import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { copyDocumentWithIds } from "@model/document/structure-template";
 import { emptyLine, newNoteOps, noteById, readmeId, removeNoteOps, setReadmeOp } from "@model/notes/note-ops";
@@ -57,7 +59,7 @@ handle(":notes/create", ({ state, text }, request = {}) => {
   const { id, "card-id": cardId, focus = ":title", "research?": isResearch } = request;
   const card = paragraphById(state, cardId);
   if (!mayWrite(state) || (cardId && !card)) return;
-  const cardTitle = card?.title?.t || text("untitled", "Untitled");
+  const cardTitle = (card && nameOfBeat(card)) || text("untitled", "Untitled");
   const title = card ? `${text("notes/note-on", "Note on")} '${cardTitle}'` : (request.title ?? "");
   const { note, ops } = newNoteOps({
     "force-id": id,

@@ -60,6 +60,10 @@ export const characterLookupName = (
 
 export const isOutlineKind = ({ kind }: Pick<Paragraph, "kind">): boolean => kind.startsWith(":outline/");
 
+/** Its title, or else the part that it plays in the structure. */
+export const nameOfBeat = ({ title, role }: Pick<Paragraph, "title" | "role">): string =>
+  title?.t.trim() || role || "";
+
 /** What a note or board item is called. A note that is attached to a card has the card's title. */
 export function itemDisplayText(
   lookUp: (id: ParagraphId) => Paragraph | undefined,
@@ -68,8 +72,7 @@ export function itemDisplayText(
 ): string {
   const item = typeof itemOrId === "string" ? lookUp(itemOrId) : itemOrId;
   const card = item?.["card-id"] ? lookUp(item["card-id"]) : undefined;
-  const title = (card ?? item)?.title?.t ?? "";
-  return title.trim() || returnsBlank ? title : "Untitled";
+  return nameOfBeat(card ?? item ?? {}) || (returnsBlank ? "" : "Untitled");
 }
 
 /** The footnotes that the paragraphs refer to, in the order of the text. A marker that was copied leads to the same one. */

@@ -1,4 +1,5 @@
 // What a draft holds beside its text, as sections of Markdown.
+
 import { footnoteCitation } from "@model/document/citations/citations";
 import {
   childOrder,
@@ -7,6 +8,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { isSourceContent } from "@model/notes/note-ops";
 import { withShownNames } from "@model/outline/namesakes";
@@ -20,6 +22,7 @@ import {
   referencesText,
 } from "./markdown-writer";
 import {
+  actHeading,
   filledSections,
   type OutlineData,
   type OutlineEntry,
@@ -36,9 +39,9 @@ const part = (before: string, text: string | null | undefined, after: string): s
 
 function outlineSectionMarkdown(draft: Draft, name: string, items: readonly Paragraph[]): string {
   const itemText = (item: Paragraph) =>
-    part("### Section ", item["act-name"], "\n") +
+    part("### Section ", actHeading(item), "\n") +
     part("#### Sequence ", item.sequence?.name, "\n") +
-    part("*", item.title?.t || item["stash-title"], "*\n") +
+    part("*", nameOfBeat(item) || item["stash-title"], "*\n") +
     part("", item.content?.t, "\n\n") +
     part("", paragraphsToMarkdown(draft, orderParagraphs(draft, childOrder(item.id))), "\n\n");
   return [`## ${name}\n`, ...items.map(itemText)].join("\n");

@@ -6,11 +6,11 @@ import { navigationItem, pageOf } from "@model/document/analysis/analysis-reader
 import { caseLanguage } from "@model/document/case-language";
 import { capitalsOf } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { characterLookupName } from "@model/document/paragraph-text";
+import { characterLookupName, nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { keysOn } from "@model/outline/cards";
+import { keysOn, startsAct } from "@model/outline/cards";
 import { beatAndInboxOrder, beatOrder } from "@model/outline/outline";
 import type { OutlineExportForm, OutlineSection, OutlineToggle } from "./export-form";
 
@@ -64,7 +64,10 @@ export const wholeOutline: OutlineExportForm = { "section-toggles": toggles(text
 type Source = { readonly document: Document; readonly analysis?: Analysis | undefined };
 type Shows = (toggle: OutlineToggle) => boolean;
 
-const titleOf = (card: Paragraph): string => card.title?.t.trim() || "Untitled";
+const titleOf = (card: Paragraph): string => nameOfBeat(card) || "Untitled";
+/** Above the first card of an act, also of one without a name. */
+export const actHeading = (beat: Paragraph): string | undefined =>
+  startsAct(beat) ? beat["act-name"] || "Untitled" : undefined;
 const colored = (card: Paragraph) => ({ name: titleOf(card), color: card.color });
 
 /** Of a beat or a scene. A scene that is a beat's only one has no item of its own. */
@@ -94,7 +97,7 @@ function beatEntry(source: Source, beat: Paragraph, shows: Shows): OutlineEntry 
     found.length > 0 ? [`${label}: ${found.map(titleOf).join(", ")}`] : [];
   return {
     ...cardEntry(beat, shows),
-    act: beat["act-name"] || undefined,
+    act: actHeading(beat),
     sequence: beat.sequence?.name || undefined,
     facts: [
       ...named("Characters", cards(":outline/character", ":show-chars-names")),

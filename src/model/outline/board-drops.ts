@@ -1,6 +1,7 @@
 import { equal, filterIntoSet, indexOfId, type Keyword, setOf } from "@model/data";
 import { ACT_REACH, cardReach, endsSection, reachOf } from "@model/document/element-kinds";
 import { childOrder, mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { stashParagraphsOps, unstashOps } from "@model/operations/making/stash";
@@ -21,7 +22,7 @@ import {
   removeTextOps,
   spareLinkOps,
 } from "./beat-ops";
-import { beatsPath, isBeat, nameOfBeat, setFieldOps, startsAct } from "./cards";
+import { beatsPath, isBeat, setFieldOps, startsAct } from "./cards";
 import {
   beatOrder,
   beatsIn,

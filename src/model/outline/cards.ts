@@ -57,9 +57,6 @@ export const isBeat = (
   paragraph: Paragraph | undefined,
 ): paragraph is Paragraph & { readonly kind: ":outline/beat" } => paragraph?.kind === ":outline/beat";
 
-/** Its title, or else the part that it plays in the structure. */
-export const nameOfBeat = ({ title, role }: Paragraph): string => title?.t.trim() || role || "";
-
 /** An empty name is one too. */
 export const startsAct = (beat: Paragraph | undefined): boolean => typeof beat?.["act-name"] === "string";
 

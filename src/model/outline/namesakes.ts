@@ -2,6 +2,7 @@
 
 import { beatHoldersOf } from "@model/document/beat-links";
 import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import { type Field, markSegments, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { doneEverywhere } from "@model/operations/making/everywhere";
@@ -12,7 +13,7 @@ import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { isTyping } from "@model/operations/undoing/squash";
 import { leavingOut, type Undoing } from "@model/operations/undoing/undo";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind, type Operations } from "./beat-ops";
-import { isBeat, nameOfBeat, setFieldOps } from "./cards";
+import { isBeat, setFieldOps } from "./cards";
 import { linkedParagraph } from "./outline";
 
 /** The heading of a block. It may lie in the stash, also while another line of the text stands for the block. */

@@ -1,4 +1,5 @@
 import { paragraphById } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import { isBeat } from "@model/outline/cards";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { notify } from "@service/notifications/notify";
@@ -16,7 +17,7 @@ serveMessage(":drafts/add-beat-assignee", (service, connection, payload) => {
   const beatId = requiredId(fields, "beat-id");
   if (assigneeId === account.id || !draftRole(service.store, assigneeId, draft, script)) return;
   const beat = paragraphById(outlineOf(service, draft.id), beatId);
-  const info = { "beat-id": beatId, "beat-title": isBeat(beat) ? beat.title?.t.slice(0, 200) : undefined };
+  const info = { "beat-id": beatId, "beat-title": isBeat(beat) ? nameOfBeat(beat).slice(0, 200) : undefined };
   notify(service, { kind: "draft-beat-assigned", "performer-id": account.id, "draft-id": draft.id, info }, [
     assigneeId,
   ]);

@@ -1,4 +1,5 @@
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ChatMessage } from "@model/notes/conversation";
 import { bodyOf, noteTitled } from "@model/notes/note-ops";
 import type { WordTarget } from "@model/outline/cards";
@@ -77,7 +78,7 @@ const lengthOf = (target: WordTarget | null | undefined): string =>
 export function firstDraftBrief(beat: Paragraph | undefined, facts: readonly string[], room: number): string {
   const numbered = facts.map((fact, index) => `${index + 1}. ${fact}`).join("\n");
   return [
-    `Section: ${beat?.title?.t ?? ""}`,
+    `Section: ${beat ? nameOfBeat(beat) : ""}`,
     beat?.content?.t,
     lengthOf(beat?.["word-target"]),
     `Notes:\n${numbered}`,

@@ -2,6 +2,7 @@ import { isRecord, type Keyword } from "@model/data";
 import { isRichText } from "@model/document/field-shapes";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { ChatMessage } from "@model/notes/conversation";
 import { conversationOf } from "@model/notes/conversation";
@@ -141,7 +142,7 @@ async function writeFirstDraft(asking: Asking): Promise<void> {
   const earlier = bodyOf(state, id).filter((paragraph) => !isEmptyLine(paragraph));
   const note = {
     "force-id": id,
-    title: { t: `First draft: ${beat?.title?.t || parent?.title?.t || "Untitled"}` },
+    title: { t: `First draft: ${(beat && nameOfBeat(beat)) || parent?.title?.t || "Untitled"}` },
     "note-type": ":ai-draft",
     "parent-note-id": parent?.id,
     info: { "draft-info": { status: ":loading" } },

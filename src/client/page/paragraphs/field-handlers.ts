@@ -5,7 +5,7 @@ import { paragraphKeyHandler } from "@client/richtext/keys/paragraph-key-handler
 import { fieldSelectionHandler, wideningEvent } from "@client/selection/field-selection";
 import type { KeyContext } from "@model/document/keys/paragraph-keys";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
-import { nameOfBeat } from "@model/outline/cards";
+import { nameOfBeat } from "@model/document/paragraph-text";
 
 type Handlers = Pick<FieldProps, "onKey" | "onSelection" | "onPaste">;
 

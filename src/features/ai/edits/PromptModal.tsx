@@ -7,6 +7,7 @@ import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { aiEditPrompts } from "@model/ai/edit-prompts";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import { form, modalFlag } from "./edit-events";
 
 const close = event(":ai.edits/close-prompt-modal");
@@ -25,7 +26,7 @@ function Choice() {
       {beat && (
         <p className="muted f7 truncate">
           {text("ai-edits/scope", "Only editing ")}
-          <b>{beat.title?.t || text("untitled", "Untitled")}</b>
+          <b>{nameOfBeat(beat) || text("untitled", "Untitled")}</b>
         </p>
       )}
       <h2 id="ai-edits-title">{text("ai-edits/choose", "Choose editor")}</h2>

@@ -14,6 +14,7 @@ import { fetchIndex, topicDraftId } from "@features/snapshots/records";
 import { snapshotName } from "@features/snapshots/texts";
 import { lookup, values } from "@model/data";
 import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import { beatOrder, linkedParagraph } from "@model/outline/outline";
 import { newestFirst } from "@model/snapshots/snapshots";
 import { bestScript, knownScripts, openScript } from "./scripts";
@@ -88,10 +89,10 @@ function chapters(state: State): readonly Paragraph[] {
 
 definePaletteStep(":beats", {
   choices: ({ state, text }) => [
-    ...orderParagraphs(state, null, beatOrder(state)).map(({ id, title }) => ({
-      label: title?.t.trim() || text("untitled", "Untitled"),
+    ...orderParagraphs(state, null, beatOrder(state)).map((beat) => ({
+      label: nameOfBeat(beat) || text("untitled", "Untitled"),
       icon: ":ui/block" as const,
-      event: event(":outline/open-item", { id, "in-script?": true }),
+      event: event(":outline/open-item", { id: beat.id, "in-script?": true }),
     })),
     ...chapters(state).map(({ id, content }) => ({
       label: content!.t.trim(),

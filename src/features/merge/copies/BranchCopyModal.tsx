@@ -19,6 +19,7 @@ import { givenRoles } from "@features/sharing/roles";
 import { RoleSelect } from "@features/sharing/share-parts";
 import { type BranchCopyForm, COPY_NAME_ID } from "@features/snapshots/taking/taking";
 import { setOf } from "@model/data";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import { COPY_ADVICE, CopyAdvice } from "./CopyAdvice";
 import { copyForm, copyModal } from "./copy-events";
 
@@ -233,7 +234,7 @@ function CollaboratorsStep() {
       {beat && (
         <p className="flex-c gap2 medium">
           <Icon icon=":beats/beat" size={16} />
-          {beat.title?.t || text("untitled", "Untitled")}
+          {nameOfBeat(beat) || text("untitled", "Untitled")}
         </p>
       )}
       <div className="branch-choices">

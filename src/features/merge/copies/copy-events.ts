@@ -17,6 +17,7 @@ import { type BranchCopyForm, COPY_NAME_ID, unsentWorkNotice } from "@features/s
 import { notConnected } from "@features/snapshots/texts";
 import { equal, getIn, lookup, setOf, type ValueSet } from "@model/data";
 import { type DraftId, paragraphById } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { branchExcerptConfig, type ExcerptChoices, type ExcerptConfig } from "@model/merge/excerpt";
 import type { Role } from "@model/sharing/roles";
@@ -152,7 +153,7 @@ function privateBeatCopy(
   if (!mainId || !accountId || !beat) return;
   const card = { "paragraph-id": beatId };
   const isAssigned = lookup(beat.assignees, accountId);
-  return privateCopy(state, mainId, { ...beatChoices(beatId), description: beat.title?.t }, [
+  return privateCopy(state, mainId, { ...beatChoices(beatId), description: nameOfBeat(beat) }, [
     event(":cards/set-status", { ...card, status: ":in-progress" }),
     ...(isAssigned ? [] : [event(":cards/toggle-assignee", { ...card, "assignee-id": accountId })]),
   ]);

@@ -6,6 +6,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { childOrder } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { useEffect } from "react";
 import { NotePanel, PageStandIn } from "../panel/NotePanel";
@@ -110,7 +111,7 @@ function Beats() {
   const close = () => dispatch(event(":ui/toggle-off", { flag: BLOCK_PICKER }));
   const ids = [...useQuery(":outline/acts").flat(), ...useQuery(":outline/inbox-order")];
   const items = useAnswers(":paragraph-raw", ids).flatMap((beat) => {
-    const label = beat?.title?.t || text("untitled", "Untitled");
+    const label = (beat && nameOfBeat(beat)) || text("untitled", "Untitled");
     return beat ? [{ id: beat.id, label, words: label, "fuzzy/icon": ":ui/block" as const }] : [];
   });
   return (

@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import type { Paragraph } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
   barPlace,
@@ -15,7 +16,7 @@ import {
   labelText,
   MIDDLE,
 } from "@model/outline/arc";
-import { nameOfBeat, startsAct, storyValue } from "@model/outline/cards";
+import { startsAct, storyValue } from "@model/outline/cards";
 import type { CSSProperties, KeyboardEvent, PointerEvent } from "react";
 import { hueStyle, referencedIds, useLinked } from "../cards/card-parts";
 import { ArcBeatEditor } from "./ArcBeatEditor";

@@ -7,6 +7,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { nameOf } from "@model/data";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pendingChange, startsAct } from "@model/outline/cards";
 import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef } from "react";
@@ -256,7 +257,7 @@ function Paper(props: Shown & { readonly matches: boolean }) {
     <article
       ref={paper}
       tabIndex={isOpen ? undefined : 0}
-      aria-label={beat.title?.t || beat.role || text("board/untitled-beat", "Untitled beat")}
+      aria-label={nameOfBeat(beat) || text("board/untitled-beat", "Untitled beat")}
       className={classes(
         "beat-card",
         isOpen && "is-open",

@@ -3,6 +3,7 @@ import { query } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { AtParagraph } from "@client/page/places";
 import { classes } from "@client/ui/styles/colors";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { DragEvent, MouseEvent } from "react";
 import { menuOpener } from "../beats/beat-menus";
@@ -29,7 +30,7 @@ function Marker({ id, beatId }: { readonly id: ParagraphId; readonly beatId: Par
   const { isEdited } = useQuery(":nav-outline/row-state", beatId);
   const { hues } = useLinked(beat);
   if (!beat || !counts) return null;
-  const name = beat.title?.t.trim() || beat.role || text("untitled", "Untitled");
+  const name = nameOfBeat(beat) || text("untitled", "Untitled");
   const openMenu = isBeatFocused ? undefined : menuOpener(dispatch, beatId, ":contents");
   const highlight = (on: ParagraphId | null) => () =>
     dispatch(event(":nav-outline/highlight-drag-items", { "paragraph-id": on }));

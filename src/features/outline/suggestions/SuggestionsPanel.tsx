@@ -6,6 +6,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { useAnswers } from "@client/ui/use-answers";
 import { PromptField } from "@features/context-picker/PromptField";
 import type { Keyword } from "@model/data";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import { pendingChange } from "@model/outline/cards";
 import { CardButton } from "../cards/card-parts";
 import { QUESTION_ID, type Session } from "./suggestion-events";
@@ -64,8 +65,8 @@ function Outcome({ session }: { readonly session: Session }) {
 function SessionRow({ session }: { readonly session: Session }) {
   const { text } = useApp();
   const beatId = session["beat-id"];
-  const title =
-    useQuery(":paragraph-raw", beatId ?? "")?.title?.t || text("board/untitled-beat", "Untitled beat");
+  const beat = useQuery(":paragraph-raw", beatId ?? "");
+  const title = (beat && nameOfBeat(beat)) || text("board/untitled-beat", "Untitled beat");
   return (
     <li>
       <Icon icon={beatId ? ":ui/block" : ":ui/sparkle"} size={14} color=":muted" />

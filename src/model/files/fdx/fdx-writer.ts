@@ -14,6 +14,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import {
   emptyRichText,
   joinRichTexts,
@@ -176,12 +177,13 @@ function pageLayout({ format }: Document): XmlElement {
   );
 }
 
-function beatItem({ id, title, content }: Paragraph): XmlElement {
+function beatItem(beat: Paragraph): XmlElement {
+  const { id, content } = beat;
   const look = { AdornmentStyle: "0", Background: WHITE, Color: "#000000000000", Font: "Arial" };
   const text = element("Text", { ...look, RevisionID: "0", Size: "12", Style: "" }, content?.t);
   return element(
     "ListItem",
-    { Color: WHITE, Id: id, Title: title?.t ?? "", Type: "Beat" },
+    { Color: WHITE, Id: id, Title: nameOfBeat(beat), Type: "Beat" },
     element("Content", {}, element("Paragraph", plainParagraphSpec("0.00", "3.21"), text)),
   );
 }
@@ -213,9 +215,10 @@ function fdxDocument(document: Document, script: PrintFacts["script"]): XmlEleme
   const beats = orderParagraphs(state, null, beatAndInboxOrder(state));
   const content = orderParagraphs(state).flatMap((paragraph) => {
     const item = paragraph["placeholder-for-stash"];
+    const beat = paragraphById(state, paragraph["beat-id"]);
     return contentParagraphs(paragraph, format, {
       omittedScene: item && orderParagraphs(state, childOrder(item)),
-      beatTitle: paragraphById(state, paragraph["beat-id"])?.title?.t,
+      beatTitle: beat && nameOfBeat(beat),
       ending: cueEnding({ format, analysis }, paragraph),
     });
   });
