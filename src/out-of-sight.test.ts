@@ -1,11 +1,22 @@
-// An action changes what it shows. Each row names all that changes in a project where other work hangs on the same words.
+// An action changes what it shows, and what several places show has one name in all of them.
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { dictById, equal, keys, lookup, setOf, values } from "@model/data";
+import { stepListOf } from "@client/shell/palette-steps";
+import { choicesFor } from "@features/outline/search/choices";
+import { dictById, equal, keys, lookup, merge, setOf, values } from "@model/data";
 import { type NewFields, newParagraphOfKind } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import { layMarks, type ParagraphId } from "@model/document/rich-text";
+import { outlineText } from "@model/files/draft-text";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { documentOf } from "@model/files/test-script";
+import { headingIds } from "@model/outline/contents-drops";
+import { printAnalysis } from "@model/print/lay-out-pages";
+import { printScript } from "@model/print/print-script";
+import { productionTagCounts, taggingsByScene } from "@model/production/breakdown";
+import { newTagging } from "@model/production/tagging-ops";
+import { testTags } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import "./features";
 import "./late";
@@ -72,6 +83,7 @@ function changes(before: Document, after: Document): readonly string[] {
   return [...changed, ...gone.map((each) => `- ${each}`)].sort();
 }
 
+// Each row names all that changes in a project where other work hangs on the same words.
 test.each<readonly [action: string, events: readonly AppEvent[], changed: readonly string[]]>([
   [
     "deleting a parked scene from the stash asks first",
@@ -90,4 +102,77 @@ test.each<readonly [action: string, events: readonly AppEvent[], changed: readon
   const asked = window.events().flatMap(([name, prompt]) => (name === ":ui.prompt/open" ? [prompt] : []));
   const questions = (asked as { readonly message: string }[]).map(({ message }) => `? ${message}`);
   expect([...questions, ...changes(document, window.state.document!)]).toEqual(changed);
+});
+
+/** Of a script with an omitted scene and one that is only planned, whose card has a part to play and no title. */
+const planned = documentOf(
+  [
+    made("first", ":scene", { content: { t: "INT. HALL - DAY" }, "beat-id": id("opening") }),
+    made("omitted", ":scene", { content: { t: "OMITTED" }, "omitted?": true }),
+    made("action", ":action", { content: { t: "Rain." } }),
+    made("plan", ":scene", { content: { t: "" }, "beat-id": id("catalyst"), "auto-added?": true }),
+  ],
+  { outline: { beats: [id("catalyst"), id("opening")] } },
+);
+const beats = [
+  made("opening", ":outline/beat", { title: { t: "Rain" }, "act-name": "" }),
+  made("catalyst", ":outline/beat", { title: { t: "" }, role: "Catalyst" }),
+];
+const script = { ...planned, paragraphs: merge(planned.paragraphs, dictById(beats)) };
+const shown = { document: script, "env-info": { app: "kestranepro" } } as unknown as State;
+const plans = Array.from({ length: 60 }, () => newParagraphOfKind(":scene", { "auto-added?": true }));
+const withPlans = documentOf([made("only", ":action", { content: { t: "Rain." } }), ...plans]);
+const text = (_: string, english: string) => english;
+const labels = (choices: readonly { readonly label: string }[]) => choices.map(({ label }) => label);
+const analysis = printAnalysis(script, "kestranepro");
+
+test.each<readonly [what: string, answer: unknown, expected: unknown]>([
+  [
+    "cards in the palette",
+    labels(stepListOf({ name: ":beats", label: "" })!.choices({ state: shown, text }, null)),
+    ["Rain", "Catalyst"],
+  ],
+  [
+    "cards behind [[",
+    labels(choicesFor(shown, text, { "note-link?": true }, "").filter(({ card }) => card)),
+    ["Rain", "Catalyst"],
+  ],
+  [
+    "cards and acts in the outline's file",
+    outlineText({ document: script }).match(/Untitled|(?<=^\*)[^*]+/gm),
+    ["Untitled", "Rain", "Catalyst"],
+  ],
+  [
+    "cards in a file for other applications",
+    fdxXml(script, {}).match(/(?<=ListItem [^>]*Title=")[^"]*/g),
+    ["Rain", "Catalyst"],
+  ],
+  ["scenes that could have a card", headingIds(shown), ["first", "plan"]],
+  ["places that a heading offers", Array.from(keys(analysis.locations)), ["hall"]],
+  [
+    "pages with planned scenes at the end",
+    printScript({ app: "kestranepro", now: new Date(0), document: withPlans, settings: {}, script: {} })
+      .sheets.length,
+    1,
+  ],
+])("%s", (_, answer, expected) => expect(answer).toEqual(expected));
+
+test("a category with another name counts as before", () => {
+  const heading = made("s", ":scene", { content: { t: "INT. HALL - DAY" } });
+  const counts = (rename: (label: string | undefined) => string | undefined) => {
+    const tags = testTags.map((tag) => ({ ...tag, label: rename(tag.label) }));
+    const taggings = ["Extra", "Stunt", "FX"].map(
+      (label) =>
+        newTagging(id(label), `tag-${label}`, label, { "scene-ids": setOf([heading.id]) }) as Paragraph,
+    );
+    const state = {
+      document: documentOf([heading, ...taggings], {
+        "paragraph-order": [heading.id],
+        production: { taggings: taggings.map((each) => each.id) },
+      }),
+    };
+    return productionTagCounts(tags, taggingsByScene(tags, state), heading.id);
+  };
+  expect(counts((label) => `${label}s`)).toEqual({ extra: 1, stunt: 1, fx: 1 });
+  expect(counts((label) => label)).toEqual({ extra: 1, stunt: 1, fx: 1 });
 });

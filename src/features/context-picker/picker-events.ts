@@ -8,6 +8,7 @@ import { childOrder, mainOrder, orderParagraphs, paragraphById } from "@model/do
 import { itemDisplayText } from "@model/document/paragraph-text";
 import type { ContainerRef, ParagraphId } from "@model/document/rich-text";
 import { beatsPath } from "@model/outline/cards";
+import { beatAndInboxOrder } from "@model/outline/outline";
 
 type ContextEntry = {
   readonly title: string;
@@ -50,7 +51,7 @@ function contextEntries({ state, text }: HandlerContext): readonly ContextEntry[
         target: { "paragraph-id": id, "order-path": childOrder(id), kind: ":note" },
       }),
     ),
-    ...orderParagraphs(state, beatsPath).flatMap(({ id }): ContextEntry[] => [
+    ...beatAndInboxOrder(state).flatMap((id): ContextEntry[] => [
       {
         title: titleOf(id),
         subtext: text("context/beat", "Beat and note"),

@@ -4,7 +4,7 @@ import { type Events, event, type HandlerContext, handle } from "@client/core/lo
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isSaving } from "@client/core/records/mutate";
 import type { ScriptId } from "@client/core/records/script-records";
-import { editedScript, findScript } from "@client/core/records/script-records";
+import { draftToOpen, editedScript, findScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -191,7 +191,8 @@ handle(":scripts/export-comments", (context) => startExport(context, { format: "
 
 // The desk knows a script by its record only.
 handle(":scripts/desk-export", ({ state }, { "script-id": scriptId }) => {
-  const draftId = findScript(state, scriptId)?.["master-id"];
+  const script = findScript(state, scriptId);
+  const draftId = script && draftToOpen(script, undefined);
   if (!draftId) return { dispatch: [event(":export/failed")] };
   return {
     http: {

@@ -1,13 +1,14 @@
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { dict, keys, keywordOf, lookup, values } from "@model/data";
-import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { mainOrder, paragraphById } from "@model/document/paragraph";
 import type { RichTextKey } from "@model/document/paragraph-parts";
 import { isUnsearched } from "@model/merge/shown-part";
 import type { PathOperation } from "@model/operations/types";
 import {
   type ContainerType,
   commentsContainer,
+  listedIds,
   type SearchParent,
   searchParents,
 } from "@model/search/containers";
@@ -50,7 +51,7 @@ function commentIds(state: State): readonly string[] {
 function rowsOf(state: State, parent: SearchParent): readonly Row[] {
   const { hits } = searchOf(state);
   const rows: Row[] = [];
-  for (const id of parent === commentsParent ? commentIds(state) : orderIds(state, parent["order-path"])) {
+  for (const id of parent === commentsParent ? commentIds(state) : listedIds(state, parent)) {
     const offsets = lookup(hits, id)?.["offsets-by-key"];
     if (!offsets || isHidden(state, id)) continue;
     const count = readingOrder.reduce((sum, key) => sum + (offsets[key]?.length ?? 0), 0);

@@ -5,6 +5,7 @@ import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { NavigationBuilder, startOfNavigation } from "@model/document/keys/navigation";
 import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { isOmitted } from "@model/document/screenplay/scene-heading";
 import {
   type HoldsOutline,
   hasBlockColumns,
@@ -142,6 +143,8 @@ export function dropContentsItemOps(state: HoldsOutline, from: ParagraphId, to: 
   ];
 }
 
-/** The scene headings of a screenplay, the headings of a document. */
+/** The scene headings of a screenplay but for omitted scenes, the headings of a document. */
 export const headingIds = (state: HoldsOutline): Ids =>
-  orderParagraphs(state).flatMap(({ id, kind }) => (kind === ":scene" || isHeadingKind(kind) ? [id] : []));
+  orderParagraphs(state)
+    .filter((each) => (each.kind === ":scene" ? !isOmitted(each) : isHeadingKind(each.kind)))
+    .map(({ id }) => id);

@@ -1,10 +1,16 @@
 import { dictById, entries, lookup, putAll } from "@model/data";
 import { speltParagraphs } from "@model/document/letter-case";
-import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import {
+  type Document,
+  type HoldsDocument,
+  orderParagraphs,
+  type Paragraph,
+} from "@model/document/paragraph";
 import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { asQuote } from "@model/files/markdown-writer";
 import { isTranslatable } from "@model/modes/translations";
+import { isUnwritten } from "@model/outline/beat-ops";
 import { withShownNames } from "@model/outline/namesakes";
 
 const textFields = ["content", "character", "right-content", "right-character"] as const;
@@ -23,11 +29,18 @@ export const withParagraphs = (document: Document, paragraphs: readonly Paragrap
   "paragraph-order": paragraphs.map(({ id }) => id),
 });
 
+/** The scenes that are only planned at the end of a script would be blank pages. */
+function withoutPlans(state: HoldsDocument, paragraphs: readonly Paragraph[]): readonly Paragraph[] {
+  const isPlan = (each: Paragraph) => each.kind === ":scene" && !each.content?.t && isUnwritten(state, each);
+  const last = paragraphs.findLastIndex((each) => !isPlan(each));
+  return paragraphs.slice(0, Math.max(1, last + 1));
+}
+
 /** The paragraphs that the settings ask for as the main order, in the language that they ask for. */
 export function printedDocument(document: Document, settings: ExportRequest): Document {
   const state = { document };
   const selected = new Set(settings["export-area"] === "selection" ? settings["selection-ids"] : []);
-  const all = withShownNames(state, speltParagraphs(state, orderParagraphs(state)));
+  const all = withoutPlans(state, withShownNames(state, speltParagraphs(state, orderParagraphs(state))));
   const chosen = selected.size > 0 ? all.filter(({ id }) => selected.has(id)) : all;
   const alternatesOf = ({ alts = [] }: Paragraph) =>
     orderParagraphs(state, null, alts ?? []).map((alternate) => ({ ...alternate, "alt?": true }));

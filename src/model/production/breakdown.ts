@@ -10,10 +10,9 @@ import {
 import { characterParts } from "@model/document/paragraph-parts";
 import { type Scene, scenesIn } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
-import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
+import { isOmitted, parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
 import { titleCase } from "@model/document/text-patterns";
 import { groupBy } from "./group-by";
-import { isOmitted } from "./numbers";
 import {
   documentTaggings,
   normalizeTitle,
@@ -357,18 +356,23 @@ export function tagTaggingsSorted(
   return sort.direction === ":desc" ? sorted.reverse() : sorted;
 }
 
-const countedLabels = { Cast: "cast", Extra: "extra", FX: "fx", Stunt: "stunt" } as const;
+const countedKinds = [
+  ["cast", ":tag/cast"],
+  ["extra", ":tag/extra"],
+  ["fx", ":tag/fx"],
+  ["stunt", ":tag/stunt"],
+] as const;
 
-export type TagCounts = { readonly [Name in (typeof countedLabels)[keyof typeof countedLabels]]?: number };
+export type TagCounts = { readonly [Name in (typeof countedKinds)[number][0]]?: number };
 
-/** How many of the elements that make a scene hard to shoot it has. They are told by their category's label. */
+/** How many of the elements that make a scene hard to shoot it has. */
 export function productionTagCounts(
   tags: readonly ProductionTag[],
   breakdown: Breakdown,
   sceneId: ParagraphId,
 ): TagCounts {
-  const counted = Object.entries(countedLabels).flatMap(([label, name]) => {
-    const tag = tags.findLast((each) => each.label === label);
+  const counted = countedKinds.flatMap(([name, kind]) => {
+    const tag = tagOfKind(tags, kind);
     const entry = tag && breakdown["nav-items"].get(sceneId)?.tags.get(tag.id);
     return entry ? [[name, entry.taggings.length] as const] : [];
   });

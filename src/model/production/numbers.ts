@@ -14,6 +14,7 @@ import {
 } from "@model/document/paragraph";
 import { scenesIn } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
+import { OMITTED } from "@model/document/screenplay/scene-heading";
 import {
   assignSceneNumbers,
   isNumberedScene,
@@ -126,12 +127,6 @@ export const typedDialogueNumberOps = (speech: Paragraph, typed: string): Operat
   changeFields(speech, {
     "dialogue-number": typed.trim() ? parseNumberText(typed.trim().slice(0, 20)) : null,
   });
-
-const OMITTED = "OMITTED";
-
-/** A file from elsewhere has the word alone. */
-export const isOmitted = ({ content, ...heading }: Paragraph): boolean =>
-  heading["omitted?"] || content?.t.trim().toUpperCase() === OMITTED;
 
 type Omission = {
   readonly operations: Operations;

@@ -15,10 +15,14 @@ export function sortProductionTags(
   return [...ordered, ...others.sort(byCreation)];
 }
 
-export const tagOfKind = <Tag extends Pick<ProductionTag, "kind">>(
-  tags: readonly Tag[],
-  kind: TagKind,
-): Tag | undefined => tags.find((tag) => tag.kind === kind);
+type Kinded = Pick<ProductionTag, "kind" | "label">;
+
+/** Older projects have stunts and effects without a kind, under the labels that these began with. */
+export const kindOfTag = ({ kind, label }: Kinded): TagKind | undefined =>
+  kind ?? (label === "Stunt" ? ":tag/stunt" : label === "FX" ? ":tag/fx" : undefined);
+
+export const tagOfKind = <Tag extends Kinded>(tags: readonly Tag[], kind: TagKind): Tag | undefined =>
+  tags.find((tag) => kindOfTag(tag) === kind);
 
 export const isEnabledTag = (tag: ProductionTag): boolean => !tag["disabled?"];
 
@@ -29,17 +33,14 @@ export const isVisibleTag = (tag: ProductionTag): boolean => !tag["disabled?"] &
 export const isTagColor = (color: unknown): color is `:${string}` =>
   typeof color === "string" && color.startsWith(":") && paletteColor(color, 20) !== undefined;
 
-/**
- * What a project starts with. The schedule counts by the labels of cast, extras, stunts and effects, so they are stored in
- * English whatever the writer's language.
- */
+/** What a project starts with. The labels are stored in English whatever the writer's language. */
 export const defaultTags: readonly Omit<ProductionTag, "id">[] = [
   { label: "Set", kind: ":tag/set", color: ":teal", shortcut: { key: "s" } },
   { label: "Cast", kind: ":tag/cast", color: ":red", shortcut: { key: "c" } },
   { label: "Extra", kind: ":tag/extra", color: ":green", shortcut: { key: "e" } },
   { label: "Crew", kind: ":tag/crew", color: ":indigo", shortcut: { key: "r" } },
-  { label: "Stunt", color: ":orange", shortcut: { key: "t" } },
-  { label: "FX", color: ":blue", shortcut: { key: "f" } },
+  { label: "Stunt", kind: ":tag/stunt", color: ":orange", shortcut: { key: "t" } },
+  { label: "FX", kind: ":tag/fx", color: ":blue", shortcut: { key: "f" } },
   { label: "Props", color: ":violet", shortcut: { key: "p" } },
   { label: "Wardrobe", color: ":yellow", shortcut: { key: "w" } },
   { label: "Makeup", color: ":pink", shortcut: { key: "m" } },

@@ -3,7 +3,7 @@ import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 
 export type TagId = Id<"production-tag">;
-export type TagKind = ":tag/cast" | ":tag/set" | ":tag/crew" | ":tag/extra";
+export type TagKind = ":tag/cast" | ":tag/set" | ":tag/crew" | ":tag/extra" | ":tag/stunt" | ":tag/fx";
 export type BreakdownStatus = ":none" | ":tagged" | ":done";
 
 /** A category of the breakdown. It belongs to a project, and all its scripts share it. */

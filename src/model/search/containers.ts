@@ -1,4 +1,4 @@
-import type { Keyword } from "@model/data";
+import { equal, type Keyword } from "@model/data";
 import {
   childOrder,
   type HoldsDocument,
@@ -8,6 +8,8 @@ import {
   orderParagraphs,
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { beatsPath } from "@model/outline/cards";
+import { beatAndInboxOrder } from "@model/outline/outline";
 
 export type ContainerType =
   ":comments" | ":main-doc" | ":notes" | ":stash" | ":alternates" | ":footnotes" | ":board";
@@ -128,6 +130,10 @@ export const searchParents = (state: HoldsDocument, app: string | undefined): re
     lists(state).map((list) => ({ ...list, "container-type": type, icon })),
   );
 
+/** What a list holds, in the order in which writers see it. */
+export const listedIds = (state: HoldsDocument, { "order-path": path }: SearchParent) =>
+  equal(path, beatsPath) ? beatAndInboxOrder(state) : orderIds(state, path);
+
 /** Every paragraph that a search looks at, in the order of the results. */
 export const searchedIds = (state: HoldsDocument, app: string | undefined): readonly ParagraphId[] =>
-  searchParents(state, app).flatMap((parent) => orderIds(state, parent["order-path"]));
+  searchParents(state, app).flatMap((parent) => listedIds(state, parent));

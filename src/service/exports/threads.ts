@@ -8,14 +8,17 @@ import { commentsIn } from "@service/comments/visibility";
 import type { Draft } from "@service/drafts/records";
 import type { Service } from "@service/start";
 
-const tagIdsOf = (comment: CommentRecord): string[] => [
-  ...(comment["tag-ids"] ?? []),
+type Labels = ReadonlyMap<string, string>;
+
+/** A tag that was deleted counts for nothing, as in the sidebar. */
+const tagIdsOf = (comment: CommentRecord, labels: Labels): string[] => [
+  ...[...(comment["tag-ids"] ?? [])].filter((id) => labels.has(id)),
   ...(comment.tags ?? []),
 ];
 
-function passes(root: CommentRecord, filter: TagFilter | null | undefined): boolean {
+function passes(root: CommentRecord, filter: TagFilter | null | undefined, labels: Labels): boolean {
   if (!filter?.tags?.size && !filter?.["untagged?"]) return true;
-  const ids = tagIdsOf(root);
+  const ids = tagIdsOf(root, labels);
   return ids.length === 0 ? Boolean(filter["untagged?"]) : ids.some((id) => filter.tags?.has(id));
 }
 
@@ -39,7 +42,8 @@ export function printedThreads(
     return { author: nameOf(author), date, text: richTextDisplayText(content, names) };
   };
   const roots = comments.filter(
-    (root) => isOpenRoot(root) && !isChat(root) && root.visibility !== ":private" && passes(root, filter),
+    (root) =>
+      isOpenRoot(root) && !isChat(root) && root.visibility !== ":private" && passes(root, filter, labels),
   );
   return roots.map((root) => ({
     id: root.id,

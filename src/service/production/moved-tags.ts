@@ -1,7 +1,7 @@
 import { dictById, lookup, merge } from "@model/data";
 import { changeFields } from "@model/production/set-fields";
 import { documentTaggings } from "@model/production/taggings";
-import { sortProductionTags } from "@model/production/tags";
+import { kindOfTag, sortProductionTags, tagOfKind } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
 import { publish } from "@service/drafts/publishing";
 import { scriptsOf } from "@service/sharing/access";
@@ -18,8 +18,13 @@ type Move = {
 };
 
 /** The category that means the same. */
-const counterpart = (tags: readonly ProductionTag[], { id, kind, label }: ProductionTag) =>
-  tags.find((tag) => tag.id === id) ?? tags.find((tag) => (kind ? tag.kind === kind : tag.label === label));
+function counterpart(tags: readonly ProductionTag[], { id, ...wanted }: ProductionTag) {
+  const kind = kindOfTag(wanted);
+  return (
+    tags.find((tag) => tag.id === id) ??
+    (kind ? tagOfKind(tags, kind) : tags.find(({ label }) => label === wanted.label))
+  );
+}
 
 const withTags = (production: ProjectProduction, tags: readonly ProductionTag[]): ProjectProduction => ({
   ...production,

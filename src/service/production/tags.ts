@@ -1,6 +1,6 @@
 // The categories of a project's breakdown. Whoever writes in one of its scripts may change them.
 import { dict, dictById, isUuid, lookup, mapValues, newId, put } from "@model/data";
-import { defaultTags, isTagColor, sortProductionTags } from "@model/production/tags";
+import { defaultTags, isTagColor, kindOfTag, sortProductionTags } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction } from "@model/production/types";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { serveAction, serveMessage } from "@service/requests/registry";
@@ -101,7 +101,10 @@ serveChange(":production/add-tag", (production, fields) => {
 });
 
 serveChange(":production/update-tag", (production, fields) => {
-  const tag = { ...namedTag(production, fields), ...changedFields(fieldsOf(fields["info-changes"])) };
+  const known = namedTag(production, fields);
+  const kind = kindOfTag(known);
+  // What a scene is counted by outlasts a new label.
+  const tag = { ...known, ...(kind && { kind }), ...changedFields(fieldsOf(fields["info-changes"])) };
   return { ...production, tags: put(production.tags, tag.id, tag) };
 });
 

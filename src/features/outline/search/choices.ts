@@ -4,9 +4,11 @@ import type { State } from "@client/core/state/state";
 import type { App } from "@client/core/views/view";
 import { type Keyword, values } from "@model/data";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { NoteCategory } from "@model/document/structure-template";
-import { beatsPath, isElementKind, listPath } from "@model/outline/cards";
+import { isElementKind, listPath } from "@model/outline/cards";
+import { beatAndInboxOrder } from "@model/outline/outline";
 
 export type Choice = {
   readonly label: string;
@@ -46,7 +48,7 @@ function linkable(state: State, text: App["text"], withBible: boolean): readonly
     [text("board/storylines", "Storylines"), elements("plots")],
     [text("board/characters", "Characters"), elements("characters")],
     [text("board/locations", "Locations"), elements("locations")],
-    [text("board/beats", "Beats"), orderParagraphs(state, beatsPath)],
+    [text("board/beats", "Beats"), orderParagraphs(state, null, beatAndInboxOrder(state))],
     [
       text("notes", "Notes"),
       notes.filter((note) => !categories.some(({ id }) => id === note["category-id"])),
@@ -56,9 +58,10 @@ function linkable(state: State, text: App["text"], withBible: boolean): readonly
     ),
   ];
   return groups.flatMap(([group, cards]) =>
-    cards.flatMap((card) =>
-      card.title?.t.trim() ? [{ label: card.title.t, group, kind: card.kind, card }] : [],
-    ),
+    cards.flatMap((card) => {
+      const label = nameOfBeat(card);
+      return label ? [{ label, group, kind: card.kind, card }] : [];
+    }),
   );
 }
 

@@ -2,6 +2,7 @@ import type { Keyword } from "@model/data";
 import type { MeasuredParagraph } from "../lines/measured-paragraph";
 import type { NumberRecord } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
+import { isOmitted } from "../screenplay/scene-heading";
 import { isNumberedScene } from "../screenplay/scene-number";
 import type { Entries, Section } from "./analysis";
 
@@ -60,6 +61,7 @@ export class SectionContent {
       this.checks++;
       if (paragraph["checked?"]) this.checked++;
     }
+    if (kind === ":scene" && isOmitted(paragraph)) return;
     const location = parts["scene/location"]?.toLowerCase();
     if (kind === ":scene" && location) this.locations.add(location, id);
     for (const [part, text] of Object.entries(parts)) {

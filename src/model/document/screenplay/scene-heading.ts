@@ -1,4 +1,13 @@
 import { titleCase } from "@model/document/text-patterns";
+import type { Paragraph } from "../paragraph";
+
+/** What stands in place of an omitted scene. */
+export const OMITTED = "OMITTED";
+
+/** A file from elsewhere has the word alone. */
+export const isOmitted = ({ content, ...heading }: Paragraph): boolean =>
+  heading["omitted?"] || content?.t.trim().toUpperCase() === OMITTED;
+
 /** The texts that count as the time of a scene unless the document has its own list. */
 export const timesOfDay: readonly string[] = [
   "DAY",
