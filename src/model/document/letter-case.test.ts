@@ -6,7 +6,7 @@ import { newBeatsForParagraphs } from "@model/outline/beat-ops";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { taggingsByScene } from "@model/production/breakdown";
-import { scriptReport } from "@model/production/reports";
+import { scriptReport, seriesReport } from "@model/production/reports";
 import { sceneTargets } from "@model/production/shot-targets";
 import { taggingTitle } from "@model/production/taggings";
 import { publishedScenes } from "@model/schedule/publishing/scenes";
@@ -159,15 +159,23 @@ test.each([
   };
   const analysis = printAnalysis(document, app);
   const reading = { document, provider: ":murf", narrator: undefined } as const;
-  const { cast, locations } = scriptReport(document, analysis);
+  const report = scriptReport(document, analysis);
+  const other = documentOf(speech(second, "Hello."));
+  const season = seriesReport([
+    ["One", report],
+    ["Two", scriptReport(other, printAnalysis(other, app))],
+  ]);
   expect({
-    reported: [...cast.map(({ lines }) => lines), locations.length],
+    reported: [...report.cast.map(({ lines }) => lines), report.locations.length],
+    ofSeason: season.characters.map(({ lines }) => lines),
+    offered: completions(line(":scene", "INT. JOE"), "INT. JOE", { document, edit: { analysis } }).suggestions
+      .length,
     proposed: taggingsByScene(testTags, { document })["auto-taggings"].size,
     listed: characterList({ document, edit: { analysis } }).map(
       ({ name }) => lookup(analysis.characters, name)?.["scene-ids"].size,
     ),
     withoutCard: voiceCheck(reading, spoken["paragraph-order"]!).missing,
-  }).toEqual({ reported: [2, 1], proposed: 2, listed: [2], withoutCard: [] });
+  }).toEqual({ reported: [2, 1], ofSeason: [3], offered: 1, proposed: 2, listed: [2], withoutCard: [] });
 });
 
 test.each([

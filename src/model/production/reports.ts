@@ -148,12 +148,14 @@ export function seriesReport(scripts: readonly (readonly [title: string, report:
   const scenes = scripts.flatMap(([script, report]) => report.scenes.map((scene) => ({ ...scene, script })));
   const roles = groupBy(
     scripts.flatMap(([, { cast }]) => cast),
-    ({ character }) => character,
+    ({ character }) => nameKey(character),
   );
-  const speakers = new Set(scripts.flatMap(([, { characters }]) => characters.map(({ name }) => name)));
+  const speakers = new Set(
+    scripts.flatMap(([, { characters }]) => characters.map(({ name }) => nameKey(name))),
+  );
   return reportOf(
     scenes,
     Array.from(roles.values(), (rows) => rows.reduce(together)),
-    (name) => speakers.has(name),
+    (name) => speakers.has(nameKey(name)),
   );
 }

@@ -39,6 +39,7 @@ const state: HoldsCompletions = {
       locations: dict([["house", { "scene-ids": setOf(["s"]) }]]),
       parts: {
         "character/name": setOf(["mara", "tobias", "anna"]),
+        "scene/location": setOf(["house", "joe’s diner"]),
         "scene/sub-location": dict([["house", setOf(["kitchen"])]]),
       },
       "recent-cues": { last: "new", butlast: "t" },
@@ -70,6 +71,8 @@ test.each([
 
 test("a heading offers places, their rooms and times of day", () => {
   expect(offer(":scene", "INT. HO").suggestions).toEqual(["HOUSE"]);
+  // It has only a card.
+  expect(offer(":scene", "INT. JOE'S").suggestions).toEqual(["JOE’S DINER"]);
   expect(offer(":scene", "INT. HOUSE - ").suggestions.slice(0, 2)).toEqual(["KITCHEN", "DAY"]);
   expect(offer(":transition", "jump").suggestions).toEqual(["JUMP CUT TO:"]);
   expect(offer(":action", "jump").suggestions).toEqual([]);

@@ -1,4 +1,4 @@
-import { entries, type Keyword, lookup, type ValueSet } from "@model/data";
+import { type Keyword, keys, lookup, type ValueSet } from "@model/data";
 import { nameKey, nameKeys } from "../letter-case";
 import type { Paragraph } from "../paragraph";
 import { characterParts, sceneParts } from "../paragraph-parts";
@@ -148,11 +148,16 @@ function sceneSuggestions(paragraph: Paragraph, text: string, state: HoldsComple
     case ":ie":
       return found(scenePrefixes);
     case ":location": {
+      const { locations, parts } = analysis ?? {};
       // The heading that is being typed is in the analysis too.
-      const places = Array.from(entries(analysis?.locations)).flatMap(([name, { "scene-ids": ids }]) =>
-        ids.size === 1 && ids.has(paragraph.id) ? [] : [name],
-      );
-      return found(upperCase(places));
+      const isOnlyHere = (name: string) => {
+        const ids = lookup(locations, name)?.["scene-ids"];
+        return ids?.size === 1 && ids.has(paragraph.id);
+      };
+      // First the places that have a card. The spelling of the text holds.
+      const names = [...(parts?.["scene/location"] ?? []), ...keys(locations)];
+      const places = new Map(names.flatMap((name) => (isOnlyHere(name) ? [] : [[nameKey(name), name]])));
+      return found(upperCase(places.values()));
     }
     case ":time-of-day": {
       const rooms = location ? (lookup(analysis?.parts?.["scene/sub-location"], location) ?? []) : [];

@@ -1,4 +1,5 @@
 import { equal } from "@model/data";
+import { nameKey } from "@model/document/letter-case";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardPath, inboxOrder, plainLabel, sheetById, stripById } from "../document";
@@ -13,7 +14,7 @@ type SortKey = readonly (number | undefined)[];
 export const locationName = (set: Resource): string | undefined =>
   plainLabel(set)?.split(" - ")[0] || undefined;
 
-export const locationKey = (set: Resource): string => locationName(set)?.toLowerCase() ?? set.id;
+export const locationKey = (set: Resource): string => nameKey(locationName(set) ?? set.id);
 
 /** For each strip the lowest number among the sets of its location, then the number of its own set. */
 export function stripSetSortKeys(state: HoldsDocument, stripIds: Ids): ReadonlyMap<ParagraphId, SortKey> {
