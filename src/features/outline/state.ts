@@ -2,6 +2,7 @@ import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { ParagraphEditInfo } from "@client/page/queries";
 import { type Dict, lookup } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Ids } from "@model/outline/outline";
 
@@ -36,6 +37,8 @@ export interface CardsState {
   readonly filter?: { readonly refs?: Dict<ParagraphId, boolean> };
   /** The one element that the story arc is narrowed to. */
   readonly "filter-id"?: ParagraphId | null;
+  /** The character's card that has the caret, as it was when that came. */
+  readonly "character-before"?: Paragraph | null;
 }
 
 declare module "@client/core/state/state" {

@@ -5,12 +5,14 @@ import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { keywordOf } from "@model/data";
 import { caseLanguage } from "@model/document/case-language";
-import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
+import type { RichText } from "@model/document/rich-text";
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { applyTextChange } from "@model/operations/text/text-change";
-import type { DocumentOperation } from "@model/operations/types";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { hasBlockColumns, type Operations } from "@model/outline/beat-ops";
+import { listPath, setFieldOps } from "@model/outline/cards";
 import { headingOf } from "@model/outline/namesakes";
 import { termFinder } from "@model/search/matching";
 import { inCaseOf, replacementChange } from "@model/search/replacing";
@@ -46,6 +48,14 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
   const textFor = (found: string) =>
     search["keep-replacement-case?"] ? typed : inCaseOf(found, term, typed, !only, caseLanguage(state));
   const written = new Set(options.written);
+  /** The last hit is changed first, so that the offsets of the others hold. */
+  const changeOf = (value: RichText, offsets: readonly number[]): TextChange =>
+    offsets.toReversed().flatMap((offset) => {
+      const end = offset + term.length;
+      const text = textFor(value.t.slice(offset, end));
+      written.add(text);
+      return replacementChange(value, offset, end, text);
+    });
   const replaced: Paragraph[] = [];
   const edits: DocumentOperation[] = [];
   let count = 0;
@@ -58,13 +68,7 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
       const value = paragraph[key];
       const offsets = found[key]?.filter((offset) => !only || (only.key === key && only.offset === offset));
       if (!value || !offsets?.length) continue;
-      // The last hit is changed first, so that the offsets of the others hold.
-      const change = offsets.toReversed().flatMap((offset) => {
-        const end = offset + term.length;
-        const text = textFor(value.t.slice(offset, end));
-        written.add(text);
-        return replacementChange(value, offset, end, text);
-      });
+      const change = changeOf(value, offsets);
       count += offsets.length;
       after = { ...after, [key]: applyTextChange(value, change) };
       const edit: Operations = [[":change-content", { "paragraph-id": id, field: keywordOf(key), change }]];
@@ -74,6 +78,13 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
       else if (!ids.has(heading.id)) edits.push(...edit);
     }
     replaced.push(after);
+  }
+  // By its script name a card finds the cues, which have another one now.
+  const hasNewCues = !only && replaced.some(({ kind }) => kind === ":character" || kind === ":dual");
+  for (const card of hasNewCues ? orderParagraphs(state, listPath("characters")) : []) {
+    const title = { t: card["script-name"] ?? "" };
+    const change = changeOf(title, find({ kind: card.kind, title })?.title ?? []);
+    if (change.length > 0) edits.push(...setFieldOps(card, ":script-name", applyTextChange(title, change).t));
   }
   const findLeft = termFinder({ ...options, written: [...written] });
   const effects: Effects = {

@@ -147,6 +147,28 @@ test("an imported source keeps its words, and replacing leads on behind it", () 
   expect(words(all)).toEqual(["dog", "cat", "dog"]);
 });
 
+test("a card finds its cues by the new name when all are replaced", () => {
+  const card: Paragraph = {
+    id: "jon",
+    kind: ":outline/character",
+    title: { t: "Jon Berg" },
+    "script-name": "Jon",
+  };
+  const cue: Paragraph = { id: "cue", kind: ":character", content: { t: "JON" } };
+  const document = {
+    paragraphs: dictById([card, cue]),
+    "paragraph-order": ["cue"],
+    outline: { characters: ["jon"] },
+  };
+  const state = { document, edit: {}, "env-info": { app: "kestranepro" } } as State;
+  const app = searchingIn(state, "jon", "Peter");
+  app.dispatch(all);
+  expect(["cue", "jon"].map((id) => paragraphById(app.state, id))).toMatchObject([
+    { content: { t: "PETER" } },
+    { title: { t: "Peter Berg" }, "script-name": "Peter" },
+  ]);
+});
+
 test("a replacement that is undone by its key is there to be found again", () => {
   const { app, counter } = searching("cat", "dog");
   for (const each of [all, event(":undo")]) app.dispatch(each);

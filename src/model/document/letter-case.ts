@@ -17,6 +17,11 @@ export const lowerNameKey = (lower: string): string => withPlainApostrophes(lowe
 /** What names are compared by, the same in every language: "İLKER", "ilker" and "ILKER" are one. */
 export const nameKey = (name: string): string => lowerNameKey(name.toLowerCase());
 
+/** Each name once, in its last spelling. */
+export const distinctNames = (names: Iterable<string>): readonly string[] => [
+  ...new Map(Array.from(names, (name) => [nameKey(name), name])).values(),
+];
+
 /** Names as they were stored, by which they are compared. */
 export const nameKeys = remembered((names: ValueSet<string>) => setOf(Array.from(names, nameKey)));
 

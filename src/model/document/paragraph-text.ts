@@ -49,14 +49,31 @@ const namesByKey = remembered(
 export const nameAmong = (speakers: Dict<string, unknown> | undefined, name: string): string =>
   !speakers || has(speakers, name) ? name : (namesByKey(speakers).get(nameKey(name)) ?? name);
 
+type CharacterCard = Pick<Paragraph, "script-name" | "title">;
+
+/** What cues may call a character: its script name, else what its card is called. */
+const cueNames = (card: CharacterCard | null | undefined): readonly string[] =>
+  [card?.["script-name"], card?.title?.t].flatMap((name) => name?.trim().toLowerCase() || []);
+
 /** The key of a character's figures in the analysis. */
-export const characterLookupName = (
-  record: Pick<Paragraph, "script-name" | "title"> | null | undefined,
+export function characterLookupName(
+  card: CharacterCard | null | undefined,
   speakers?: Dict<string, unknown>,
-): string | undefined => {
-  const name = (record?.["script-name"] ?? record?.title?.t)?.trim().toLowerCase();
-  return name && nameAmong(speakers, name);
-};
+): string | undefined {
+  const names = cueNames(card).map((name) => nameAmong(speakers, name));
+  return names.find((name) => has(speakers, name)) ?? names[0];
+}
+
+/** The card of whoever speaks under this name. */
+export function cardOfSpeaker<Card extends CharacterCard>(
+  cards: readonly Card[],
+  speaker: string,
+): Card | undefined {
+  const isCalled = (name: string | undefined) => nameKey(name ?? "") === nameKey(speaker);
+  return (
+    cards.find((card) => isCalled(cueNames(card)[0])) ?? cards.find((card) => isCalled(cueNames(card)[1]))
+  );
+}
 
 export const isOutlineKind = ({ kind }: Pick<Paragraph, "kind">): boolean => kind.startsWith(":outline/");
 

@@ -15,7 +15,7 @@ import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { imageLineCount } from "@model/document/lines/paragraph-lines";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
-import { characterLookupName } from "@model/document/paragraph-text";
+import { cardOfSpeaker } from "@model/document/paragraph-text";
 import { type ParagraphId, revisionMarksInRange } from "@model/document/rich-text";
 import {
   dialogueNumberText,
@@ -198,7 +198,7 @@ function highlightsOf(document: Document, settings: ExportRequest): Context["hig
   const cards = orderParagraphs({ document }, null, document.outline?.characters ?? []);
   return new Map(
     Array.from(settings["highlighted-characters"] ?? [], (name) => {
-      const card = cards.find((each) => nameKey(characterLookupName(each) ?? "") === nameKey(name));
+      const card = cardOfSpeaker(cards, name);
       return [nameKey(name), colorToHex6(card?.color, 10) ?? colorToHex6("yellow", 10)];
     }),
   );

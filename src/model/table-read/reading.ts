@@ -1,7 +1,7 @@
 // What is read, and in whose voice. Window and service must come to the same request, or no clip ever matches.
 import { type Dict, indexOfId, type Keyword, lookup, values } from "@model/data";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
-import { nameKey } from "@model/document/letter-case";
+import { distinctNames } from "@model/document/letter-case";
 import {
   type HoldsDocument,
   orderIds,
@@ -10,7 +10,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
-import { characterLookupName } from "@model/document/paragraph-text";
+import { cardOfSpeaker } from "@model/document/paragraph-text";
 import { passageIds } from "@model/document/passages";
 import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { dualSpeeches, isDialoguePart } from "@model/document/screenplay/dual-dialogue";
@@ -122,7 +122,7 @@ export const characterCards = (state: HoldsDocument): readonly Paragraph[] =>
   orderParagraphs(state, listPath("characters"));
 
 const cardOf = (state: HoldsDocument, name: string): Paragraph | undefined =>
-  characterCards(state).find((card) => nameKey(characterLookupName(card) ?? "") === nameKey(name));
+  cardOfSpeaker(characterCards(state), name);
 
 const voiceOfCard = (card: Paragraph | undefined, provider: VoiceProvider) =>
   voicesOfCard(card)?.[voiceKey(provider)] ?? undefined;
@@ -169,10 +169,12 @@ export const audioPath = (scriptId: string, paragraph: Paragraph, audioId: strin
 
 /** Who speaks in these paragraphs without a card, and whose card has no voice. */
 export function voiceCheck(reading: Reading, ids: readonly ParagraphId[]) {
-  const names = new Set(orderParagraphs(reading, null, ids).flatMap((each) => speakersOf(reading, each)));
-  const cards = [...names].flatMap((name) => cardOf(reading, name) ?? []);
+  const names = distinctNames(
+    orderParagraphs(reading, null, ids).flatMap((each) => speakersOf(reading, each)),
+  );
+  const cards = names.flatMap((name) => cardOf(reading, name) ?? []);
   return {
-    missing: [...names].filter((name) => !cardOf(reading, name)),
+    missing: names.filter((name) => !cardOf(reading, name)),
     voiceless: cards.filter((card) => !voiceOfCard(card, reading.provider)),
   };
 }

@@ -2,9 +2,15 @@ import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
-import { dictById } from "@model/data";
+import { dict, dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import { paragraphById } from "@model/document/paragraph";
+import { respellingOf } from "@model/operations/text/text-change";
+import { listPath } from "@model/outline/cards";
 import { expect, test } from "vitest";
+import "@client/editing/client";
+import "@client/richtext/mounted-editors";
+import "@client/sync/undo";
 import "@client/ui/client";
 import { collapsedFlag } from "../edits";
 import "../cards/card-events";
@@ -44,3 +50,33 @@ test("new beats, storylines and characters are counted", () => {
   const elements = ["beat", "plot", "character"];
   expect(counted).toEqual(elements.map((element) => ["outline-edited", { element }]));
 });
+
+test.each([
+  ["Jon", "Jon Berg", "Jon"],
+  ["Jon", "Peter", undefined],
+  ["", "Jonah", undefined],
+])(
+  "a character's card %j that becomes %j has the script name %j, since JON and PETER speak",
+  (old, title, name) => {
+    const card = newParagraph(":outline/character", { title: { t: old } });
+    const document = {
+      paragraphs: dictById([card]),
+      "paragraph-order": [],
+      outline: { characters: [card.id] },
+    };
+    const characters = dict(["jon", "peter"].map((speaker) => [speaker, {}]));
+    const state = { topic: [":drafts", "d"], document, edit: { analysis: { characters } } };
+    const window = testSystem({ state: state as unknown as State });
+    const place = { "paragraph-id": card.id, field: ":title", "order-path": listPath("characters") } as const;
+    window.dispatch(event(":focus/set", { ...place, offset: 0 }));
+    const change = respellingOf({ t: old }, { t: title });
+    for (let k = 0; k < 2; k++) {
+      window.dispatch(event(":change-content", { ...place, change }));
+      window.dispatch(event(":focus/blur"));
+      expect(paragraphById(window.state, card.id)?.["script-name"] ?? undefined).toBe(name);
+      window.dispatch(event(":undo"));
+      expect(paragraphById(window.state, card.id)).toMatchObject({ title: { t: old } });
+      expect(paragraphById(window.state, card.id)?.["script-name"] ?? undefined).toBeUndefined();
+    }
+  },
+);

@@ -1,16 +1,19 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type EventId, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { followState } from "@client/core/loop/state-followers";
 import { editedScriptId } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
+import { focusedId } from "@client/editing/focus/focus-ops";
 import { type standardPalette, themeColor } from "@client/ui/styles/colors";
-import { type Keyword, setOf, ValueSet } from "@model/data";
+import { has, type Keyword, setOf, ValueSet } from "@model/data";
 import { nameKey, nameKeys } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
-import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { cardOfSpeaker, characterLookupName } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
 import type { OperationList } from "@model/operations/undoing/squash";
@@ -46,6 +49,8 @@ declare module "@client/core/loop/events" {
     ":board/remove-element": { readonly id: ParagraphId };
     ":board/toggle-location-ie": { readonly "location-id": ParagraphId };
     ":outline.characters/set-script-name": { readonly "paragraph-id": ParagraphId; readonly name: string };
+    /** Into a character's card, or out of one. */
+    ":outline.characters/caret-moved": null;
     ":outline.characters/set-gender": { readonly "paragraph-id": ParagraphId; readonly gender: Gender };
     /** A character who has no card yet gets one by these three. */
     ":outline.characters/set-color": ByCardOrName & { readonly color?: string | null | undefined };
@@ -179,6 +184,38 @@ handle(":board/toggle-location-ie", ({ state }, { "location-id": id }) =>
 handle(":outline.characters/set-script-name", ({ state }, { "paragraph-id": id, name }) =>
   setCardField(state, id, ":script-name", name.trim() ? name : null),
 );
+
+function characterInFocus(state: State): Paragraph | null {
+  const card = paragraphById(state, focusedId(state));
+  return card?.kind === ":outline/character" ? card : null;
+}
+
+followState((before, now) => [
+  focusedId(before) !== focusedId(now) &&
+    (now.edit?.cards?.["character-before"] || characterInFocus(now)) &&
+    event(":outline.characters/caret-moved"),
+]);
+
+// "Jon Berg" is still JON in the script, so a card keeps the name that speaks there when nobody does under its new one.
+handle(":outline.characters/caret-moved", ({ state }) => {
+  const speakers = state.edit?.analysis?.characters;
+  const speaks = (title = "") => has(speakers, characterLookupName({ title: { t: title } }, speakers) ?? "");
+  const { id, title } = state.edit?.cards?.["character-before"] ?? {};
+  const cards = orderParagraphs(state, listPath("characters"));
+  const card = cards.find((each) => each.id === id);
+  const name = title?.t ?? "";
+  const isCutOff = card && !card["script-name"] && speaks(name) && !speaks(card.title?.t);
+  return {
+    "apply-ops": [setAt([":edit", ":cards", ":character-before"], characterInFocus(state))],
+    "dispatch-after":
+      isCutOff && !cardOfSpeaker(cards, name)
+        ? [
+            event(":undo/join-next"),
+            event(":outline.characters/set-script-name", { "paragraph-id": card.id, name }),
+          ]
+        : [],
+  };
+});
 
 handle(":outline.characters/set-gender", ({ state }, { "paragraph-id": id, gender }) =>
   setCardField(state, id, ":gender", gender),

@@ -1,5 +1,5 @@
 import { type Keyword, keys, lookup, type ValueSet } from "@model/data";
-import { nameKey, nameKeys } from "../letter-case";
+import { distinctNames, nameKey, nameKeys } from "../letter-case";
 import type { Paragraph } from "../paragraph";
 import { characterParts, sceneParts } from "../paragraph-parts";
 import type { ParagraphId } from "../rich-text";
@@ -156,8 +156,7 @@ function sceneSuggestions(paragraph: Paragraph, text: string, state: HoldsComple
       };
       // First the places that have a card. The spelling of the text holds.
       const names = [...(parts?.["scene/location"] ?? []), ...keys(locations)];
-      const places = new Map(names.flatMap((name) => (isOnlyHere(name) ? [] : [[nameKey(name), name]])));
-      return found(upperCase(places.values()));
+      return found(upperCase(distinctNames(names.filter((name) => !isOnlyHere(name)))));
     }
     case ":time-of-day": {
       const rooms = location ? (lookup(analysis?.parts?.["scene/sub-location"], location) ?? []) : [];
