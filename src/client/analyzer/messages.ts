@@ -103,7 +103,12 @@ export type AnalyzerResult = NotesResult &
   };
 
 /** Changes of the format by their path in it, and the index of the last page with them. */
-export type LayoutTweak = { readonly changes: Dict<readonly Keyword[], number>; readonly pages: number };
+export type LayoutTweak = {
+  readonly changes: Dict<readonly Keyword[], number>;
+  /** The index of the last page as it prints, with these changes and before them. */
+  readonly pages: number;
+  readonly before: number;
+};
 
 declare module "@client/core/loop/events" {
   interface Events {

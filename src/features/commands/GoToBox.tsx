@@ -8,7 +8,9 @@ const flag = ":page/go-to";
 
 function NumberField() {
   const { dispatch, text } = useApp();
-  const lastPage = (useQuery(":analysis/pages") ?? 0) + 1;
+  const pages = useQuery(":analysis/pages") ?? 0;
+  // It shows no pages, and so doesn't know how many there are.
+  const lastPage = useQuery(":window/narrow?") ? undefined : pages + 1;
   const input = useRef<HTMLInputElement>(null);
   const isOpen = useQuery(":ui/toggled?", flag);
   // A layout effect, as the first digit may follow at once and must not land in the script.

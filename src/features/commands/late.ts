@@ -3,6 +3,7 @@ import { placeModal, placeView } from "@client/shell/places";
 import { PageCorner } from "./PageCorner";
 import { CommandPalette } from "./palette/CommandPalette";
 import { PALETTE_FLAG, PALETTE_ID } from "./palette/state";
+import "./go-to";
 import "./palette/events";
 import "./palette/steps";
 import "./remove-if-empty";

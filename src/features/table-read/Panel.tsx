@@ -62,7 +62,7 @@ function NowPlaying() {
   const isLoading = useRead("play-status") === ":loading";
   const reason = useRead("loading-reason");
   const paragraph = useQuery(":paragraph-raw", id);
-  const page = useQuery(":analysis/page-label", id) ?? "1";
+  const page = useQuery(":analysis/page-label", id);
   const speakers = useQuery(":table-read/speakers", id)?.map(capitalised).join(" & ");
   const language = useQuery(":document/language");
   const words =
@@ -74,7 +74,9 @@ function NowPlaying() {
           ? text("table-read/preparing", "Preparing Table Read")
           : speakers || text("table-read/narrator", "Narrator")}
       </b>
-      <small className="truncate">{isLoading ? reason : `P.${page} - ${words ?? ""}`}</small>
+      <small className="truncate">
+        {isLoading ? reason : `${page === undefined ? "" : `P.${page} - `}${words ?? ""}`}
+      </small>
       <Transport />
     </section>
   );

@@ -35,12 +35,13 @@ export function calculateLayoutTweaks(copy: HoldsDraft, start: DocumentFormat, t
     mergeAnalysis(null, analyseDocument(copy, { format })).pages ?? 0;
   const goal = target - 1;
   let format = start;
-  let pages = lastPageWith(format);
+  const before = lastPageWith(format);
+  let pages = before;
   let changes: LayoutTweak["changes"] = dict();
   const shrinks = pages > goal;
   for (const [{ path, isInverse = false }, ...values] of steps) {
     for (const value of values) {
-      if (shrinks ? pages <= goal : !(pages < goal)) return { changes, pages };
+      if (shrinks ? pages <= goal : !(pages < goal)) return { changes, pages, before };
       const current = Number(getIn(format, path) ?? 0);
       if (shrinks === isInverse ? value >= current : value <= current) continue;
       format = setIn(format, path, value);
@@ -48,5 +49,5 @@ export function calculateLayoutTweaks(copy: HoldsDraft, start: DocumentFormat, t
       changes = put(changes, path, value);
     }
   }
-  return { changes, pages };
+  return { changes, pages, before };
 }

@@ -21,6 +21,7 @@ import "../modes/page-mask";
 import "./page-window";
 import { linesAbove, linesOf } from "./page-window-lines";
 import "./scroll";
+import "@features/commands/go-to";
 
 const paragraph = (id: string): Paragraph => ({ id, kind: ":action", content: { t: "Rain." } });
 
@@ -126,6 +127,22 @@ test("going to a page or scene that isn't there lands on the nearest; there is n
   expect(goTo(999)).toEqual(goTo(state.edit!.analysis!.pages! + 1));
   expect(goTo(99, true)).toMatchObject({ "paragraph-id": scenes.at(-1) });
   expect(goTo(0, true)).toMatchObject({ message: "Scene not found", "disappear-after": 1000 });
+});
+
+test("a narrow window, which shows no pages, goes to the same place", () => {
+  const state = analysed(6);
+  const narrow = {
+    ...state,
+    "env-info": { ...state["env-info"], window: { "narrow?": true } },
+    edit: { analysis: { ...emptyAnalysis, "total-lines": 300 } },
+  };
+  const [there, here] = [state, narrow].map((each) => {
+    const system = testSystem({ state: each });
+    system.dispatch(event(":focus/go-to", { number: 4 }));
+    return system.events()[1]?.[1];
+  });
+  expect(here).toMatchObject({ "paragraph-id": expect.any(String) });
+  expect(here).toEqual(there);
 });
 
 test("a scene is found by its own number before its place", () => {

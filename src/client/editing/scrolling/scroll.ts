@@ -7,15 +7,12 @@ import { readingPosition } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pageLineHeight } from "@client/core/views/view-format";
-import { equal, getIn, indexOfId, isUuid, lookup } from "@model/data";
-import { navigationItems, pageBreaks } from "@model/document/analysis/analysis-readers";
-import { pageLabelAt } from "@model/document/analysis/page-label";
+import { equal, getIn, indexOfId, isUuid } from "@model/data";
 import { docKindOf } from "@model/document/containers";
 import { mainOrder, type OrderPath, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { focusedId, selectionOps } from "../focus/focus-ops";
-import { analysisOf, displayedIds, linesAbove } from "./page-window-lines";
+import { displayedIds, linesAbove } from "./page-window-lines";
 import { toText } from "./to-text";
 
 const SOURCE = "editor.events.focus";
@@ -132,37 +129,3 @@ handle(":focus/scroll-to-remembered", ({ state }, how) => ({
     }),
   ],
 }));
-
-/** Among locked pages and numbered scenes, the one that carries the number needn't be the so-manieth. */
-function startWithNumber(state: State, number: string, isScene: boolean): ParagraphId | undefined {
-  const [analysis, format] = [analysisOf(state), state.document?.format];
-  if (!analysis) return undefined;
-  if (!isScene) return pageBreaks(analysis).find((_, page) => pageLabelAt(analysis, page, format) === number);
-  const scene = navigationItems(analysis).find(
-    ({ "scene-number": own }) => own && formatSceneNumber(own, lookup(format?.elements, ":scene")) === number,
-  );
-  return scene?.["paragraph-id"];
-}
-
-handle(":focus/go-to", ({ state, text }, { number, "scene?": isScene = false }) => {
-  if (typeof number !== "number" || Number.isNaN(number)) return;
-  const analysis = analysisOf(state);
-  const starts = !analysis ? [] : isScene ? analysis["outline-order"] : pageBreaks(analysis);
-  const index = Math.min(starts.length, isScene ? Math.floor(number) : Math.max(1, Math.floor(number))) - 1;
-  const id = startWithNumber(state, String(number), isScene) ?? starts[index];
-  if (id)
-    return {
-      dispatch: [
-        event(":focus/scroll-to", {
-          "paragraph-id": id,
-          "order-path": mainOrder,
-          block: "start",
-          "conservative?": false,
-          "focus?": true,
-        }),
-      ],
-    };
-  const what = isScene ? text("scene", "Scene") : text("page", "Page");
-  const message = text("x-not-found", "%1 not found", [what]);
-  return { dispatch: [event(":notifications/show", { "flash?": true, "disappear-after": 1000, message })] };
-});

@@ -5,6 +5,7 @@ import { testSystem } from "@client/core/test-system";
 import "@client/editing/client";
 import "@client/shell/bars/nav-bar-events";
 import "@client/ui/client";
+import "@features/commands/go-to";
 import "@features/comments/thread/open-events";
 import "@features/notes/research/mode-events";
 import "@features/outline/board-switch";

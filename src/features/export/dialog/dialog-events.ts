@@ -1,5 +1,6 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isScheduleMode } from "@client/core/state/accessors";
+import { printedPages } from "@client/core/state/printed-pages";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
@@ -42,7 +43,7 @@ const close = event(":export-dialog/toggle", { "close?": true });
 
 function openingForm(state: State): ExportForm {
   const saved = savedExportOptions(state);
-  const lastIndex = state.edit?.analysis?.pages;
+  const lastIndex = printedPages(state)?.pages;
   if (lastIndex === undefined) return saved;
   const last = lastIndex + 1;
   const [from, to] = [saved["pages-from"] ?? 1, saved["pages-to"] ?? last].map((page) =>

@@ -55,9 +55,10 @@ function ChangeRow({ path, value }: { readonly path: readonly Keyword[]; readonl
 
 function AutoAdjust() {
   const { text } = useApp();
-  const pages = (useQuery(":analysis/pages") ?? 0) + 1;
-  const target = pageTarget(useEditedScript().info?.["page-target"]);
   const tweak = useQuery(":analysis/cheats");
+  const shown = useQuery(":analysis/pages") ?? 0;
+  const pages = (tweak?.before ?? shown) + 1;
+  const target = pageTarget(useEditedScript().info?.["page-target"]);
   const mayWrite = useQuery(":write-access?");
   return (
     <div className="dialog-card">

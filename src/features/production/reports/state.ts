@@ -1,15 +1,12 @@
 import { editedScript } from "@client/core/records/script-records";
-import { isNarrowWindow } from "@client/core/state/accessors";
+import { printedAnalysis, printedPages } from "@client/core/state/printed-pages";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { type Dict, lookup } from "@model/data";
-import type { Analysis } from "@model/document/analysis/analysis";
 import { nameKey } from "@model/document/letter-case";
-import type { Document } from "@model/document/paragraph";
 import { characterList, type ListedCharacter } from "@model/document/screenplay/characters";
-import { printAnalysis } from "@model/production/print-analysis";
 import { type Report, scriptReport } from "@model/production/reports";
 import { useMemo } from "react";
 import type { TableTab } from "./tables";
@@ -47,24 +44,11 @@ query(":reports/of-series", (id) => [":reports/bible", id]);
 /** Safe: the service sends all parts or none. */
 const whole = (fetched: Fetched | undefined) => (fetched?.scenes ? (fetched as Report) : undefined);
 
-/** The window's own pages serve once they are all there, unless they are a phone's. */
-function reportFor(
-  document: Document | undefined,
-  shown: Partial<Analysis> | null | undefined,
-  isNarrow: boolean | undefined,
-): Report | undefined {
-  if (!document) return undefined;
-  // Safe: the total comes last.
-  return scriptReport(
-    document,
-    shown?.["total-lines"] !== undefined && !isNarrow ? (shown as Analysis) : printAnalysis({ document }),
-  );
-}
-
 export function reportOf(state: State): Report | undefined {
   const script = editedScript(state);
   if (script?.info?.["bible?"]) return whole(lookup(state["reports/bible"], script["project-id"] ?? ""));
-  return reportFor(state.document, state.edit?.analysis, isNarrowWindow(state));
+  const analysis = printedPages(state);
+  return state.document && analysis && scriptReport(state.document, analysis);
 }
 
 /** Of the open script, or in a bible of its series. Nothing while that is on its way. */
@@ -76,7 +60,10 @@ export function useReport() {
   const isNarrow = useQuery(":window/narrow?");
   const analysis = useQuery(":analysis");
   const own = useMemo(
-    () => (isBible ? undefined : reportFor(document, analysis, isNarrow)),
+    () =>
+      isBible || !document
+        ? undefined
+        : scriptReport(document, printedAnalysis({ document }, analysis, !isNarrow)),
     [document, isBible, isNarrow, analysis],
   );
   return {

@@ -1,0 +1,48 @@
+import { event, handle } from "@client/core/loop/events";
+import { printedPages } from "@client/core/state/printed-pages";
+import type { State } from "@client/core/state/state";
+import { lookup } from "@model/data";
+import type { Analysis } from "@model/document/analysis/analysis";
+import { navigationItems, pageBreaks } from "@model/document/analysis/analysis-readers";
+import { pageLabelAt } from "@model/document/analysis/page-label";
+import { mainOrder } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+
+/** Among locked pages and numbered scenes, the one that carries the number needn't be the so-manieth. */
+function startWithNumber(
+  { document }: State,
+  analysis: Analysis,
+  number: string,
+  isScene: boolean,
+): ParagraphId | undefined {
+  const format = document?.format;
+  if (!isScene) return pageBreaks(analysis).find((_, page) => pageLabelAt(analysis, page, format) === number);
+  const scene = navigationItems(analysis).find(
+    ({ "scene-number": own }) => own && formatSceneNumber(own, lookup(format?.elements, ":scene")) === number,
+  );
+  return scene?.["paragraph-id"];
+}
+
+handle(":focus/go-to", ({ state, text }, { number, "scene?": isScene = false }) => {
+  if (typeof number !== "number" || Number.isNaN(number)) return;
+  const analysis = printedPages(state);
+  const starts = !analysis ? [] : isScene ? analysis["outline-order"] : pageBreaks(analysis);
+  const index = Math.min(starts.length, isScene ? Math.floor(number) : Math.max(1, Math.floor(number))) - 1;
+  const id = (analysis && startWithNumber(state, analysis, String(number), isScene)) ?? starts[index];
+  if (id)
+    return {
+      dispatch: [
+        event(":focus/scroll-to", {
+          "paragraph-id": id,
+          "order-path": mainOrder,
+          block: "start",
+          "conservative?": false,
+          "focus?": true,
+        }),
+      ],
+    };
+  const what = isScene ? text("scene", "Scene") : text("page", "Page");
+  const message = text("x-not-found", "%1 not found", [what]);
+  return { dispatch: [event(":notifications/show", { "flash?": true, "disappear-after": 1000, message })] };
+});
