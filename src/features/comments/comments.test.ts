@@ -1,4 +1,4 @@
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
 import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
@@ -8,7 +8,7 @@ import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
 import { commentFieldId } from "@client/richtext/editor/input-handlers";
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { commentContexts, highlightCopy } from "@model/comments/records";
-import { dictById, lookup, setIn, setOf, size } from "@model/data";
+import { dictById, lookup, setIn, setOf, size, values } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { CommentFilter } from "./state";
 import { commentById, commentsOf, indexEntryOf, replyPath } from "./state";
@@ -96,7 +96,7 @@ function draftWith(...comments: CommentRecord[]) {
 test.each<[CommentFilter, string[]]>([
   [{}, ["answered", "mentioning", "tagged"]],
   [{ "show-resolved?": true }, ["answered", "resolved", "mentioning", "tagged"]],
-  [{ "mentioning-me?": true }, ["mentioning"]],
+  [{ "mentioning-me?": true }, ["answered", "mentioning"]],
   [{ tag: { id: "props" } }, ["tagged"]],
   [{ "account-id": "ada" }, ["answered"]],
 ])("the list with %j", (filter, expected) => {
@@ -105,7 +105,7 @@ test.each<[CommentFilter, string[]]>([
     stored("tagged", { "tag-ids": setOf(["props"]) }),
     stored("mentioning", { info: { mentions: setOf(["ada"]) } }),
     stored("resolved", { "resolved-at": new Date() }),
-    stored("reply", { "reply-to": "answered" }),
+    stored("reply", { "reply-to": "answered", info: { mentions: setOf(["ada"]) } }),
   );
   window.dispatch(event(":comments/filter", filter));
   expect(window.ask(question(":comments/sidebar-ids"))).toEqual(expected);
@@ -222,6 +222,99 @@ test("half a comment and an answer come back with their draft, and not once they
   expect(storage.keys().filter((key) => key.startsWith("unfinished"))).toEqual([]);
 });
 
+type Window = ReturnType<typeof draftWith>;
+
+const halfTexts = ({ state }: Window) => {
+  const { "new-comment": written, rows, replies, editing } = commentsOf(state);
+  return {
+    "new comment on the page": written?.content.t,
+    "new comment on a card or strip": lookup(rows, "b")?.content.t,
+    reply: lookup(replies, "root")?.t,
+    "changed comment": editing?.content.t,
+  };
+};
+
+const half = { content: { t: "Half" } };
+
+// It stays in its field, the writer is asked, or has it in a notice.
+test.each<[keyof ReturnType<typeof halfTexts>, AppEvent[], AppEvent, string[]]>([
+  [
+    "new comment on the page",
+    [event(":comments/start-focused"), event(":comments/set-new-content", half)],
+    event(":comments/?close"),
+    ["asked", "asked", "kept", "kept", "kept"],
+  ],
+  [
+    "new comment on a card or strip",
+    [
+      event(":comments/open", { "paragraph-id": "b" }),
+      event(":comments/set-new-content", { "paragraph-id": "b", ...half }),
+    ],
+    event(":comments/?close"),
+    ["kept", "asked", "kept", "kept", "kept"],
+  ],
+  [
+    "reply",
+    [
+      event(":comments/open", { "paragraph-id": "b" }),
+      event(":comments/set-new-content", { "comment-id": "root", "reply?": true, ...half }),
+    ],
+    event(":comments/?close", { "comment-id": "root" }),
+    ["kept", "asked", "kept", "kept", "noted"],
+  ],
+  [
+    "changed comment",
+    [event(":comments/start-edit", { "comment-id": "own" }), event(":comments/set-edit-content", half)],
+    event(":comments/?cancel-edit"),
+    ["asked", "asked", "noted", "kept", "noted"],
+  ],
+])("half a %s isn't lost", (field, writing, escaping, expected) => {
+  const storage = openLocalStorage(memoryStore(), memoryStore());
+  const run = ["storage", "comments/find-unfinished"];
+  const open = () => {
+    const { state } = draftWith(stored("root", on("b")), stored("own", { "reply-to": "root" }), stored("x"));
+    return testSystem({ state, run, given: { ":editor.system/storage": storage } });
+  };
+  const arrives = (...comments: CommentNews[]) => event(":backend/comments", { "draft-id": "d", comments });
+  const gone = ["root", "own"].map((id) => ({ id, mark: 1000, "gone?": true }) as const);
+  const fates = [
+    event(":comments/open", { "comment-id": "x" }),
+    escaping,
+    event(":comments/find-unfinished"),
+    arrives(stored("root", { ...on("b"), "resolved-at": new Date() })),
+    arrives(...gone),
+  ].map((then) => {
+    let window = open();
+    for (const each of writing) window.dispatch(each);
+    if (then[0] === ":comments/find-unfinished") window = open();
+    window.dispatch(then);
+    vi.runOnlyPendingTimers();
+    const told = window.events().map(([id]) => id);
+    if (halfTexts(window)[field] !== "Half") return told.includes(":notifications/show") ? "noted" : "lost";
+    return told.includes(":ui.prompt/open") ? "asked" : "kept";
+  });
+  expect(fates).toEqual(expected);
+});
+
+test("strips have a text each, and one on a resolved thread keeps its field until it is sent", () => {
+  const resolved = stored("root", { ...on("b"), "resolved-at": new Date() });
+  const window = draftWith(resolved);
+  const write = (id: string, t: string) =>
+    window.dispatch(event(":comments/set-new-content", { "paragraph-id": id, content: { t } }));
+  write("a", "First");
+  write("b", "Second");
+  window.dispatch(event(":comments/submit", { "paragraph-id": "b" }));
+  const sent = [...values(window.state.comments)].find((comment) => comment["pending?"]);
+  expect([sent?.content.t, sent?.["paragraph-id"]]).toEqual(["Second", "b"]);
+  expect(lookup(commentsOf(window.state).rows, "a")?.content.t).toBe("First");
+
+  const threads = () => window.ask(question(":comments/roots-for-paragraph-id", "b"));
+  expect(threads()).toEqual([sent?.id]);
+  window.dispatch(event(":comments/set-new-content", { "comment-id": "root", "reply?": true, ...half }));
+  window.dispatch(event(":comments/reindex"));
+  expect(threads()).toEqual(["root", sent?.id]);
+});
+
 test("what is being written in a chat and in a changed reply is offered when a co-writer deletes both", () => {
   const window = draftWith(
     stored("chat", { info: { "chat?": true } }),
@@ -245,6 +338,36 @@ test("a refused resolve is taken back", () => {
   expect(window.ask(question(":comments/sidebar-ids"))).toEqual([]);
   window.dispatch((window.effect("mutate") as MutationRequest[])[0]!["on-error"]!);
   expect(window.ask(question(":comments/sidebar-ids"))).toEqual(["first"]);
+});
+
+test("whoever resolves one after the other and goes on comes to each, and then to what was left", () => {
+  const at = (id: string, offset: number) => ({
+    info: { paragraphs: [highlightCopy(id, "One two", [offset, offset + 3])] },
+  });
+  const window = draftWith(
+    stored("left", on("a")),
+    stored("third", on("b")),
+    stored("second", at("a", 4)),
+    stored("first", at("a", 2)),
+  );
+  window.dispatch(event(":comments/open", { "comment-id": "left" }));
+  const visited = ["first", "second", "third"].map(() => {
+    window.dispatch(event(":comments/next", {}));
+    const id = commentsOf(window.state)["open-comment-id"]!;
+    // An answer changes the order of the list, but not that of the text.
+    window.dispatch(
+      event(":backend/comments", { "draft-id": "d", comments: [stored(`${id}+`, { "reply-to": id })] }),
+    );
+    window.dispatch(event(":comments/toggle-complete", { "comment-id": id }));
+    return id;
+  });
+  window.dispatch(event(":comments/next", {}));
+  expect([...visited, commentsOf(window.state)["open-comment-id"]]).toEqual([
+    "first",
+    "second",
+    "third",
+    "left",
+  ]);
 });
 
 test("previous and next go round in the order of the text", () => {

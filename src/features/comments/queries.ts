@@ -21,11 +21,15 @@ declare module "@client/core/views/queries" {
     ":comments/roots-for-paragraph-id": (id: ParagraphId) => readonly string[] | undefined;
     /** The ids of the open threads in an item of the navigation. */
     ":comments/of-nav-item": (id: ParagraphId) => readonly string[] | undefined;
+    /** Also of what the filter leaves out. */
+    ":comments/all-ids": () => readonly string[] | undefined;
     ":comments/sidebar-ids": () => readonly string[] | undefined;
     ":comments/draft-id": () => string | undefined;
     ":comments/for-draft-fetch": (draftId: string) => CommentsFetch | undefined;
     ":comments/filter": () => CommentFilter | undefined;
     ":comments/new": () => NewComment | null | undefined;
+    /** What is being written in the row of a paragraph. */
+    ":comments/row": (id: ParagraphId) => NewComment | null | undefined;
     ":comments/new-open?": () => boolean | undefined;
     ":comments/new-id": () => string | undefined;
     ":comments/new-place": () => NewComment["place"] | undefined;
@@ -60,11 +64,13 @@ pathQueries({
   ":comments/paragraph-stats": (id) => [...index, ":paragraphs", id, ":stats"],
   ":comments/roots-for-paragraph-id": (id) => [...index, ":paragraphs", id, ":root-ids"],
   ":comments/of-nav-item": (id) => [...index, ":nav-items", id],
+  ":comments/all-ids": [...index, ":threads"],
   ":comments/sidebar-ids": [...index, ":roots"],
   ":comments/draft-id": [...own, ":draft-id"],
   ":comments/for-draft-fetch": (draftId) => [":comments/for-draft", draftId],
   ":comments/filter": [...own, ":filter"],
   ":comments/new": [...own, ":new-comment"],
+  ":comments/row": (id) => [...own, ":rows", id],
   ":comments/new-open?": [...own, ":new-comment", ":composing?"],
   ":comments/new-id": [...own, ":new-comment", ":id"],
   ":comments/new-place": [...own, ":new-comment", ":place"],

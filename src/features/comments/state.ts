@@ -20,7 +20,7 @@ export const replyPath = ({ id, info }: CommentRecord): InputPath => [
   ":reply",
 ];
 
-/** The root that is being written. */
+/** A root that is being written. */
 export type NewComment = {
   readonly id: string;
   readonly "paragraph-id"?: ParagraphId;
@@ -29,7 +29,7 @@ export type NewComment = {
   readonly visibility: Visibility;
   readonly "composing?": true;
   readonly "idea?"?: boolean;
-  /** Beside its paragraph, in a dialog, or in the row of a view that shows a paragraph's threads. */
+  /** Beside its paragraph, in a dialog, or among the `rows`. */
   readonly place: ":page" | ":modal" | ":row";
   readonly "change-id"?: number;
   /** Begun before the draft was opened: its input doesn't ask for the keyboard. */
@@ -57,6 +57,14 @@ export type Picker = {
   readonly offset: number;
 };
 
+/** Where a comment stands in the text. */
+export type CommentPlace = {
+  readonly "paragraph-id": ParagraphId;
+  readonly offset: number;
+  /** Of two on the same words the earlier one comes first. */
+  readonly "inserted-at": Date;
+};
+
 export type CommentsState = {
   /** The draft whose comments the state holds. */
   readonly "draft-id"?: string;
@@ -73,6 +81,8 @@ export type CommentsState = {
   /** Counts the pauses after which commented words were searched exactly. */
   readonly settled?: number;
   readonly "new-comment"?: NewComment | null;
+  /** Those begun in the rows of views that show a paragraph's threads, by their paragraphs. */
+  readonly rows?: Dict<ParagraphId, NewComment | null>;
   readonly "open-comment-id"?: string | null;
   /** The first comment of the group that is open. */
   readonly "thread-id"?: string | null;
@@ -90,7 +100,8 @@ export type CommentsState = {
   readonly picker?: Picker | null;
   /** Until when each account counts as typing, by root. */
   readonly writing?: Dict<string, Dict<string, number>>;
-  readonly "current-index"?: number;
+  /** Of the comment that was opened last. Previous and next go on from there, also when it is no longer listed. */
+  readonly "last-place"?: CommentPlace | null;
 };
 
 export type CommentsFetch = {

@@ -5,13 +5,15 @@ import { followState } from "@client/core/loop/state-followers";
 import type { State } from "@client/core/state/state";
 import { unfinishedCommentPrefix } from "@client/core/storage/local-storage";
 import { isBlankComment } from "@model/comments/records";
-import { dict, entries, merge, values } from "@model/data";
-import type { RichText } from "@model/document/rich-text";
+import { dict, entries, merge, put, values } from "@model/data";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { chatOf, chatOps } from "./chat/state";
 import { recalculate } from "./composer/write-events";
-import { type CommentsState, commentsOf, commentsOps } from "./state";
+import { type CommentsState, commentsOf, commentsOps, type NewComment } from "./state";
 
-type Unfinished = Pick<CommentsState, "new-comment" | "editing" | "replies"> & { readonly chat?: RichText };
+type Unfinished = Pick<CommentsState, "new-comment" | "rows" | "editing" | "replies"> & {
+  readonly chat?: RichText;
+};
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -32,8 +34,8 @@ declare module "@client/core/loop/effects" {
 }
 
 const unfinishedOf = (state: State): Unfinished => {
-  const { "new-comment": written, editing, replies } = commentsOf(state);
-  return { "new-comment": written, editing, replies, chat: chatOf(state).draft };
+  const { "new-comment": written, rows, editing, replies } = commentsOf(state);
+  return { "new-comment": written, rows, editing, replies, chat: chatOf(state).draft };
 };
 
 function storageKey(state: State): string {
@@ -53,10 +55,12 @@ function hasChanged(before: State, now: State): boolean {
 followState((before, now) => [hasChanged(before, now) && event(":comments/keep-unfinished")]);
 
 handle(":comments/keep-unfinished", ({ state }) => {
-  const { "new-comment": written, editing, replies, chat } = unfinishedOf(state);
+  const { "new-comment": written, rows, editing, replies, chat } = unfinishedOf(state);
   const answers = [...entries(replies)].filter(([, content]) => !isBlankComment(content));
+  const begun = [...entries(rows)].filter(([, row]) => !isBlankComment(row?.content));
   const kept: Unfinished = {
     ...(written && !isBlankComment(written.content) && { "new-comment": written }),
+    ...(begun.length > 0 && { rows: dict(begun) }),
     ...(editing && !isBlankComment(editing.content) && { editing }),
     ...(answers.length > 0 && { replies: dict(answers) }),
     ...(!isBlankComment(chat) && { chat }),
@@ -75,7 +79,13 @@ effect("comments/find-unfinished", (key, system) => {
 
 handle(":comments/unfinished-found", ({ state, text }, { found }) => {
   const own = commentsOf(state);
-  const { "new-comment": written, editing, replies, chat } = found;
+  const { editing, replies, chat } = found;
+  // Earlier builds kept one such row, in the place of the new comment.
+  const row = found["new-comment"]?.place === ":row" ? found["new-comment"] : undefined;
+  const written = row ? undefined : found["new-comment"];
+  const rows = row?.["paragraph-id"]
+    ? put(found.rows ?? dict<ParagraphId, NewComment | null>(), row["paragraph-id"], row)
+    : found.rows;
   const copy = {
     label: text("comments/copy-text", "Copy text"),
     event: event(":clipboard/copy", { text: editing?.content.t ?? "" }),
@@ -86,20 +96,28 @@ handle(":comments/unfinished-found", ({ state, text }, { found }) => {
       ...commentsOps({
         // Writing goes on in the script, where the caret returns to.
         ...(written && !own["new-comment"] && { "new-comment": { ...written, "found-again?": true } }),
+        rows: merge(rows, own.rows),
         replies: merge(replies, own.replies),
       }),
       ...(chat && !chatOf(state).draft ? chatOps({ draft: chat }) : []),
     ],
     dispatch: [
       recalculate,
+      event(":comments/reindex"),
       ...(editing ? [event(":notifications/show", { kind: ":warn", message, button: copy })] : []),
     ],
   };
 });
 
 handle(":comments/hand-back-unfinished", ({ state, text }, lost) => {
-  const { "new-comment": written, editing, replies, chat } = unfinishedOf(state);
-  const contents = lost?.contents ?? [written?.content, editing?.content, ...values(replies), chat];
+  const { "new-comment": written, rows, editing, replies, chat } = unfinishedOf(state);
+  const contents = lost?.contents ?? [
+    written?.content,
+    ...Array.from(values(rows), (row) => row?.content),
+    editing?.content,
+    ...values(replies),
+    chat,
+  ];
   const texts = contents.flatMap((content) => (isBlankComment(content) ? [] : [content!.t.trim()]));
   if (texts.length === 0) return;
   const notice = event(":notifications/show", {

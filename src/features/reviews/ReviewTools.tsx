@@ -6,6 +6,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
 import { TextArea } from "@client/ui/inputs/TextArea";
+import { classes } from "@client/ui/styles/colors";
 import { usePending } from "@client/ui/use-pending";
 import { CommentText } from "@features/comments/thread/parts";
 import { type Review, reviewName } from "@model/reviews/review";
@@ -29,7 +30,11 @@ function CommentRow({ id }: { readonly id: string }) {
   const open = () => dispatch(event(":comments/open", { "comment-id": id, "scroll?": true }));
   return (
     <li>
-      <button type="button" className="review-comment" onClick={open}>
+      <button
+        type="button"
+        className={classes("review-comment", comment["resolved-at"] && "is-resolved")}
+        onClick={open}
+      >
         {quoted && <q className="truncate">{quoted}</q>}
         <CommentText content={comment.content} />
       </button>
@@ -39,7 +44,7 @@ function CommentRow({ id }: { readonly id: string }) {
 
 function Comments({ review, isWriting }: OfReview & { readonly isWriting: boolean }) {
   const { text } = useApp();
-  const ids = useQuery(":comments/sidebar-ids") ?? [];
+  const ids = useQuery(":comments/all-ids") ?? [];
   const isWithheld = !isWriting && !review["resolved-at"];
   const none = review.token
     ? text(

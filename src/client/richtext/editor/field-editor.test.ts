@@ -296,7 +296,7 @@ const pressKey = ({ view }: ReturnType<typeof open>, key: string, init: Keyboard
 
 test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
   ["a", "Enter", {}, {}, [], { t: "a\n" }],
-  ["a", "Enter", { shiftKey: true }, {}, ["escape"]],
+  ["a", "Enter", { shiftKey: true }, {}, [], { t: "a\n" }],
   ["a", "Enter", { ctrlKey: true }, {}, ["submit"]],
   ["a", "Enter", {}, { "enter-submits?": true }, ["submit"]],
   ["a", "Enter", { shiftKey: true }, { "enter-submits?": true }, [], { t: "a\n" }],

@@ -55,7 +55,7 @@ export const commentInputKeyHandler =
     const id = commentFieldId(path);
     const style = styleKeys.get(chord);
     if (chord === "Mod-Enter" || (chord === "Enter" && enterSubmits)) input.submit();
-    else if (chord === "Escape" || (chord === "S-Enter" && !enterSubmits)) input.escape();
+    else if (chord === "Escape") input.escape();
     else if (style) view.dispatch(toggleMark(view.state.tr, style));
     else if (chord === "Mod-K")
       dispatch(event(":commands.palette/open", { context: { "paragraph-id": id, selection: { offset } } }));

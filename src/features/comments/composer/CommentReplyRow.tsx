@@ -86,14 +86,15 @@ type NewProps = Pick<RowProps, "takesFocus" | "pickersAbove"> & {
 };
 
 export function NewCommentRow({ paragraphId, ...row }: NewProps) {
-  const written = useQuery(":comments/new");
-  const isOwn = paragraphId ? written?.place === ":row" && written["paragraph-id"] === paragraphId : true;
+  const started = useQuery(":comments/new");
+  const begun = useQuery(":comments/row", paragraphId ?? "");
+  const written = paragraphId ? begun : started;
   return (
     <Row
       {...row}
       input={{ "paragraph-id": paragraphId }}
       inputPath={[":comments", paragraphId ?? written?.id ?? ""]}
-      content={(isOwn && written?.content) || emptyRichText}
+      content={written?.content ?? emptyRichText}
     />
   );
 }

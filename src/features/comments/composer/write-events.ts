@@ -34,7 +34,7 @@ import { commentById, commentsOf, commentsOps, mayComment, takesNewThreads } fro
 import { isAnythingOpen } from "../thread/open-events";
 import { selectedCopies, wholeCopies } from "./selected-copies";
 
-/** Names the input: that of the new comment, or with `reply?` the one that answers a root. */
+/** Names the input: that of the new comment, the row of a paragraph, or with `reply?` the one that answers a root. */
 export type OfInput = {
   readonly "comment-id"?: string;
   readonly "paragraph-id"?: ParagraphId;
@@ -47,12 +47,13 @@ declare module "@client/core/loop/events" {
     ":comments/start-thread": { readonly paragraphs?: readonly HighlightCopy[]; readonly "idea?"?: boolean };
     /** About the selection, else the named or the focused paragraph. */
     ":comments/start-focused": { readonly "paragraph-id"?: ParagraphId; readonly "from-menu?"?: boolean };
-    /** For a new comment that wasn't started, it starts one on all of the paragraph. */
+    /** In the row of a paragraph the first letter starts a comment on all of it. */
     ":comments/set-new-content": OfInput & { readonly content: RichText };
     ":comments/set-new-visibility": { readonly visibility: Visibility };
     /** A chat brings its text along. */
     ":comments/submit": OfInput & { readonly content?: RichText; readonly "quote-id"?: string };
-    ":comments/cancel-new": null;
+    /** With a paragraph, what is written in its row. */
+    ":comments/cancel-new": { readonly "paragraph-id"?: ParagraphId } | null;
     ":comments/cancel-reply": { readonly "comment-id": string };
     /** An input has the keyboard, and the text has none. */
     ":comments/input-focused": null;
@@ -65,6 +66,9 @@ export const recalculate = event(":layout/recalculate-format");
 
 const replyOp = (rootId: string, content: RichText | null): PathOperation =>
   setAt([":edit", ":comments", ":replies", rootId], content);
+
+const rowOp = (id: ParagraphId, written: NewComment | null): PathOperation =>
+  setAt([":edit", ":comments", ":rows", id], written);
 
 export const isOnPage = (state: State, id: ParagraphId | undefined): boolean =>
   id !== undefined && !isUiToggled(state, ":outline/board?") && indexOfId(orderIds(state), id) >= 0;
@@ -137,13 +141,13 @@ export const typingMessage = (state: State, rootId: string, content: RichText): 
 handle(":comments/set-new-content", ({ state, newId }, { "comment-id": id, content, ...input }) => {
   if (input["reply?"] && id)
     return { "apply-ops": [replyOp(id, content)], backend: [typingMessage(state, id, content)] };
+  const { "new-comment": written, rows } = commentsOf(state);
   const paragraph = paragraphById(state, input["paragraph-id"]);
-  const current = commentsOf(state)["new-comment"];
-  const written: NewComment =
-    current && current["paragraph-id"] === (input["paragraph-id"] ?? current["paragraph-id"])
-      ? current
-      : { ...newComment(state, newId(), paragraph ? wholeCopies(paragraph) : []), place: ":row" };
-  return { "apply-ops": commentsOps({ "new-comment": { ...written, content } }) };
+  if (paragraph) {
+    const begun = lookup(rows, paragraph.id) ?? newComment(state, newId(), wholeCopies(paragraph));
+    return { "apply-ops": [rowOp(paragraph.id, { ...begun, place: ":row", content })] };
+  }
+  return written ? { "apply-ops": commentsOps({ "new-comment": { ...written, content } }) } : undefined;
 });
 
 handle(":comments/set-new-visibility", ({ state }, { visibility }) => {
@@ -151,10 +155,11 @@ handle(":comments/set-new-visibility", ({ state }, { visibility }) => {
   return written ? { "apply-ops": commentsOps({ "new-comment": { ...written, visibility } }) } : undefined;
 });
 
-handle(":comments/cancel-new", () => ({
-  "apply-ops": commentsOps({ "new-comment": null, picker: null }),
-  dispatch: [recalculate],
-}));
+handle(":comments/cancel-new", (_, input) => {
+  const paragraphId = input?.["paragraph-id"];
+  if (paragraphId) return { "apply-ops": [rowOp(paragraphId, null), ...commentsOps({ picker: null })] };
+  return { "apply-ops": commentsOps({ "new-comment": null, picker: null }), dispatch: [recalculate] };
+});
 
 handle(":comments/cancel-reply", ({ state }, { "comment-id": id }) => ({
   "apply-ops": [replyOp(id, null)],
@@ -192,13 +197,15 @@ export function sendingEvents(
 }
 
 handle(":comments/submit", (context, { "comment-id": rootId, "quote-id": quoteId, ...input }) => {
-  const { "new-comment": written, replies } = commentsOf(context.state);
+  const { "new-comment": started, rows, replies } = commentsOf(context.state);
   if (input["reply?"] && rootId) {
     const content = input.content ?? lookup(replies, rootId);
     if (!content || isBlankComment(content)) return;
     const reply = { id: context.newId(), "reply-to": rootId, content, info: { "quote-id": quoteId } };
     return { "apply-ops": [replyOp(rootId, null)], "dispatch-after": sendingEvents(context, reply) };
   }
+  const rowId = input["paragraph-id"];
+  const written = rowId ? lookup(rows, rowId) : started;
   if (!written || isBlankComment(written.content)) return;
   const { id, content, info, visibility, "paragraph-id": paragraphId, "change-id": changeId } = written;
   const place = {
@@ -209,7 +216,7 @@ handle(":comments/submit", (context, { "comment-id": rootId, "quote-id": quoteId
   return {
     "dispatch-after": [
       ...sendingEvents(context, { id, content, info, visibility, ...place }),
-      written.place === ":row" ? event(":comments/cancel-new") : event(":comments/close"),
+      rowId ? event(":comments/cancel-new", { "paragraph-id": rowId }) : event(":comments/close"),
     ],
   };
 });

@@ -2,7 +2,7 @@
 // those change with every key, and `anchors/` follows them for the paragraphs that are drawn.
 
 import { editedScript } from "@client/core/records/script-records";
-import { isNarrowWindow, paragraphLines } from "@client/core/state/accessors";
+import { isNarrowWindow, isScheduleMode, paragraphLines } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { analysisOf } from "@client/editing/scrolling/page-window-lines";
 import type { CommentRecord, HighlightCopy } from "@model/comments/records";
@@ -19,10 +19,10 @@ import { equal, has, indexOfId, keys, lookup, putAll, remembered, remove, values
 import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { resourceIndexOf } from "@model/schedule/resources";
-import type { SortField } from "../state";
-import { commentById, commentsOf } from "../state";
-import type { FilterInputs } from "./filter";
-import { passesFilter, sortFieldOf } from "./filter";
+import type { CommentPlace, SortField } from "../state";
+import { commentById, commentsOf, isReviewTopic } from "../state";
+import type { FilterInputs, Thread } from "./filter";
+import { isSettled, passesFilter, sortFieldOf } from "./filter";
 
 /** What is known of a root beside its record. */
 export type IndexEntry = {
@@ -58,7 +58,7 @@ export type ParagraphAnchor = {
 
 export type ParagraphComments = {
   readonly anchors: readonly ParagraphAnchor[];
-  /** The listed threads that begin here. */
+  /** The threads that begin here, without the settled ones where there is a list that can show those. */
   readonly "root-ids": readonly string[];
   readonly stats: ParagraphStats;
   /** Lines between this paragraph and the next one with a marker, as far as a preview could use them. */
@@ -70,15 +70,15 @@ export type CommentsIndex = {
   readonly paragraphs: Dict<ParagraphId, ParagraphComments>;
   /** The open threads in each item of the navigation. */
   readonly "nav-items": Dict<ParagraphId, readonly string[]>;
-  /** The threads and chats that pass the filter, in the chosen order. */
+  /** All threads and chats, in the chosen order. */
+  readonly threads: readonly string[];
+  /** Those that pass the filter. */
   readonly roots: readonly string[];
   readonly "chat-ids": readonly string[];
   /** Counts an open thread once for each of its paragraphs. */
   readonly "open-total": number;
   readonly "loaded?": boolean;
 };
-
-type Thread = { readonly root: CommentRecord; readonly replies: readonly CommentRecord[] };
 
 const threadsOf = remembered((records: NonNullable<State["comments"]>): readonly Thread[] => {
   const all = [...values(records)].sort(byArrival);
@@ -123,7 +123,13 @@ function entryOf(state: State, { root, replies }: Thread): IndexEntry {
   };
 }
 
-type Indexed = { readonly root: CommentRecord; readonly entry: IndexEntry; readonly isListed: boolean };
+type Indexed = {
+  readonly root: CommentRecord;
+  readonly entry: IndexEntry;
+  readonly isListed: boolean;
+  /** In the views of its paragraph, which no filter of the list narrows. */
+  readonly isShown: boolean;
+};
 
 function statsOf(threads: readonly Indexed[]): ParagraphStats {
   const open = threads.map(({ root }) => root).filter(isOpenRoot);
@@ -164,7 +170,7 @@ function paragraphEntries(state: State, byParagraph: ReadonlyMap<ParagraphId, re
         }));
     found.set(id, {
       anchors: threads.flatMap(anchorsOf),
-      "root-ids": threads.filter((each) => each.isListed && beginsHere(each)).map(({ root }) => root.id),
+      "root-ids": threads.filter((each) => each.isShown && beginsHere(each)).map(({ root }) => root.id),
       stats: statsOf(threads),
       room: roomBelow(state, id, (next) => byParagraph.has(next)),
     });
@@ -185,13 +191,25 @@ function navItemEntries(state: State, byParagraph: ReadonlyMap<ParagraphId, read
   return found;
 }
 
+/** Where a thread begins in the script, if it does. */
+export function placeInText(root: CommentRecord, entry: IndexEntry | undefined): CommentPlace | undefined {
+  const id = entry?.["in-script?"] ? entry["present-paragraph-ids"][0] : undefined;
+  const copy = copiesOf(root).find((each) => each.id === id);
+  return (
+    copy && {
+      "paragraph-id": copy.id,
+      offset: commentedStretch(copy)[0],
+      "inserted-at": root["inserted-at"],
+    }
+  );
+}
+
 /** Lower comes first. */
 function rankOf(state: State, field: SortField, { root, entry }: Indexed): readonly [number, number] {
   if (field === ":last-reply-at") return [-entry["last-reply-at"], 0];
-  const id = entry["present-paragraph-ids"][0];
-  const copy = field === ":page" && entry["in-script?"] && copiesOf(root).find((each) => each.id === id);
-  if (!copy) return [Number.MAX_SAFE_INTEGER, -root["inserted-at"].getTime()];
-  return [indexOfId(orderIds(state), copy.id), commentedStretch(copy)[0]];
+  const place = field === ":page" && placeInText(root, entry);
+  if (!place) return [Number.MAX_SAFE_INTEGER, -root["inserted-at"].getTime()];
+  return [indexOfId(orderIds(state), place["paragraph-id"]), place.offset];
 }
 
 function sortedIds(state: State, threads: readonly Indexed[]): readonly string[] {
@@ -221,14 +239,22 @@ export function buildCommentsIndex(state: State): CommentsIndex {
   const inputs: FilterInputs = {
     filter: commentsOf(state).filter ?? {},
     accountId: account?.id,
-    isNarrow: isNarrowWindow(state),
+    isNarrow: isNarrowWindow(state) && !isReviewTopic(state.topic),
     hidesDeleted: Boolean(account?.settings?.comments?.["hide-deleted-ps?"]),
     tagIds: editedScript(state)?.["tag-ids"] ?? [],
+    answers: commentsOf(state).replies,
   };
+  const isReview = isReviewTopic(state.topic);
+  const showsSettled = isScheduleMode(state) || isReview || inputs.filter["show-resolved?"];
   const given = state.comments ? threadsOf(state.comments) : [];
   const threads = onPresentResources(state, given).map((thread): Indexed => {
     const entry = entryOf(state, thread);
-    return { root: thread.root, entry, isListed: passesFilter(thread.root, entry, inputs) };
+    return {
+      root: thread.root,
+      entry,
+      isListed: passesFilter(thread, entry, inputs),
+      isShown: showsSettled || !isSettled(thread, inputs),
+    };
   });
   const byParagraph = new Map<ParagraphId, Indexed[]>();
   for (const thread of threads) {
@@ -241,6 +267,7 @@ export function buildCommentsIndex(state: State): CommentsIndex {
     comments: updated(before?.comments, new Map(threads.map(({ root, entry }) => [root.id, entry]))),
     paragraphs: updated(before?.paragraphs, paragraphEntries(state, byParagraph)),
     "nav-items": updated(before?.["nav-items"], navItemEntries(state, byParagraph)),
+    threads: unlessEqual(before?.threads, sortedIds(state, threads)),
     roots: unlessEqual(
       before?.roots,
       sortedIds(

@@ -6,7 +6,10 @@ import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { analysisOf } from "@client/editing/scrolling/page-window-lines";
-import { isEmptyMap, lookup, size } from "@model/data";
+import { entries, isEmptyMap, lookup, size } from "@model/data";
+import { paragraphById } from "@model/document/paragraph";
+import type { RichText } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
 import { commentById, commentsOf, commentsOps, indexEntryOf } from "../state";
 import { buildCommentsIndex } from "./build-index";
 
@@ -65,16 +68,39 @@ handle(":comments/reindex-soon", (_, { "delay-ms": delay }) => ({
   dispatch: [{ event: event(":comments/reindex"), "delay-ms": delay }],
 }));
 
+type LostText = { readonly content: RichText; readonly gone: readonly PathOperation[] };
+
+/** What was being written about something that a co-writer has deleted, or keeps to themselves. */
+function lostTexts(state: State): readonly LostText[] {
+  const { mark, editing, replies, rows } = commentsOf(state);
+  const isLoaded = mark !== undefined;
+  // An earlier version of the draft may not have the paragraph yet.
+  const hasAll = state.document && state.topic?.[0] === ":drafts";
+  return [
+    ...(editing && !commentById(state, editing.id)
+      ? [{ content: editing.content, gone: commentsOps({ editing: null, picker: null }) }]
+      : []),
+    ...[...entries(replies)]
+      .filter(([id, content]) => isLoaded && content && !commentById(state, id))
+      .map(([id, content]) => ({
+        content: content!,
+        gone: [setAt([":edit", ":comments", ":replies", id], null)],
+      })),
+    ...[...entries(rows)]
+      .filter(([id, row]) => hasAll && row && !paragraphById(state, id))
+      .map(([id, row]) => ({
+        content: row!.content,
+        gone: [setAt([":edit", ":comments", ":rows", id], null)],
+      })),
+  ];
+}
+
 handle(":comments/reindex", ({ state }) => {
-  const {
-    "draft-id": draftId,
-    "open-comment-id": openId,
-    "wanted-id": wantedId,
-    editing,
-  } = commentsOf(state);
+  const { "draft-id": draftId, "open-comment-id": openId, "wanted-id": wantedId } = commentsOf(state);
   if (!draftId) return;
   const index = buildCommentsIndex(state);
-  const isEditLost = editing && !commentById(state, editing.id);
+  const lost = lostTexts(state);
+  const isOpenLost = openId && !commentById(state, openId);
   const isWantedDue = wantedId && index["loaded?"];
   const hasMoved =
     openId && lookup(index.comments, openId)?.["in-script?"] !== indexEntryOf(state, openId)?.["in-script?"];
@@ -82,14 +108,18 @@ handle(":comments/reindex", ({ state }) => {
     "apply-ops": [
       setAt([":edit", ":comments-index"], index),
       setAt([":edit", ":comments-basis"], basisOf(state)),
-      ...commentsOps({ "reindex-due": null, ...(isWantedDue && { "wanted-id": null }) }),
+      ...commentsOps({
+        "reindex-due": null,
+        ...(isWantedDue && { "wanted-id": null }),
+        ...(isOpenLost && { "open-comment-id": null, "thread-id": null }),
+      }),
+      ...lost.flatMap(({ gone }) => gone),
     ],
     "dispatch-after": eventList(
       event(":chat/sync"),
-      Boolean(hasMoved) && event(":layout/recalculate-format"),
-      openId && !commentById(state, openId) ? event(":comments/lost", { "comment-id": openId }) : null,
-      isEditLost && event(":comments/hand-back-unfinished", { contents: [editing.content] }),
-      isEditLost && event(":comments/cancel-edit"),
+      Boolean(hasMoved || isOpenLost) && event(":layout/recalculate-format"),
+      lost.length > 0 &&
+        event(":comments/hand-back-unfinished", { contents: lost.map(({ content }) => content) }),
       isWantedDue ? event(":comments/open", { "comment-id": wantedId, "scroll?": true }) : null,
     ),
   };

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
@@ -37,6 +38,13 @@ function useFetch(): CommentsFetch {
   return useQuery(":comments/for-draft-fetch", useQuery(":comments/draft-id") ?? "") ?? {};
 }
 
+/** Whether the list leaves out more than what is resolved. */
+function useIsNarrowed(): boolean {
+  const { "account-id": accountId, tag, "mentioning-me?": isForMe } = useQuery(":comments/filter") ?? {};
+  const hidesDeleted = useQuery(":comments/settings")?.["hide-deleted-ps?"];
+  return Boolean(accountId || tag || isForMe || hidesDeleted);
+}
+
 function Toolbar() {
   const { text } = useApp();
   const isLoading = useFetch()["remote/loading?"];
@@ -47,7 +55,7 @@ function Toolbar() {
         icon=":sidebar/view-settings"
         size={16}
         small
-        active={Boolean(useQuery(":comments/filter")?.["open?"])}
+        active={[useQuery(":comments/filter")?.["open?"], useIsNarrowed()].some(Boolean)}
         activeColor=":primary"
         tooltip={below(text("comments/view-settings", "Comment view settings"))}
         onClick={event(":comments/toggle-view-settings")}
@@ -83,6 +91,7 @@ const LIST_ID = "comments";
 function List() {
   const { dispatch, text } = useApp();
   const ids = useQuery(":comments/sidebar-ids") ?? [];
+  const hidden = (useQuery(":comments/all-ids") ?? []).length - ids.length;
   const isIndexed = useQuery(":comments/indexed?");
   const openId = useQuery(":comments/open-comment-id");
   const hasFailed = useFetch()["remote/error"];
@@ -100,6 +109,14 @@ function List() {
       </p>
     );
   }
+  if (ids.length === 0 && hidden > 0)
+    return (
+      <EmptyState icon=":sidebar/comments" title={text("comments/hidden", "Hidden comments: %1", [hidden])}>
+        <SecondaryButton small onClick={event(":comments/show-all")}>
+          {text("comments/show-all", "Show all")}
+        </SecondaryButton>
+      </EmptyState>
+    );
   if (ids.length === 0)
     return <EmptyState icon=":sidebar/comments" title={text("comments/none", "No comments so far.")} />;
   return (
@@ -116,12 +133,11 @@ function List() {
 }
 
 export function CommentsPanel() {
-  const { dispatch, text } = useApp();
+  const { text } = useApp();
   return (
     <div className="comments-panel">
       <header>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: without it the buttons count from the last comment */}
-        <div className="flex-c" onMouseEnter={() => dispatch(event(":comments/calculate-idx"))}>
+        <div className="flex-c">
           <h2>{text("comments", "Comments")}</h2>
           <StepButtons size={12} />
         </div>

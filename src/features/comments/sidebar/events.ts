@@ -1,11 +1,15 @@
 import type { Effects } from "@client/core/loop/effects";
 import type { HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
-import { pageWindowTopParagraphId } from "@client/core/state/accessors";
+import { pageWindowTopParagraphId, windowDimensions } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { pageLineHeight } from "@client/core/views/view-format";
+import { displayedIds, linesAbove } from "@client/editing/scrolling/page-window-lines";
 import { indexOfId } from "@model/data";
 import { orderIds } from "@model/document/paragraph";
-import type { CommentFilter, SortField } from "../state";
+import type { ParagraphId } from "@model/document/rich-text";
+import { placeInText } from "../index/build-index";
+import type { CommentFilter, CommentPlace, SortField } from "../state";
 import { commentById, commentsOf, commentsOps, indexEntryOf } from "../state";
 
 type Step = { readonly "unread?"?: boolean };
@@ -16,10 +20,12 @@ declare module "@client/core/loop/events" {
     ":comments/toggle-mentioning-me": null;
     ":comments/toggle-resolved": null;
     ":comments/toggle-view-settings": null;
+    /** Lists also what a filter or the settings leave out, and what is resolved. */
+    ":comments/show-all": null;
     ":comments/change-settings":
       | { readonly field: ":sort-field"; readonly value: SortField }
       | { readonly field: ":hide-deleted-ps?"; readonly value: boolean };
-    /** Previous and next count from what the page shows now. */
+    /** Once the page was scrolled on, previous and next count from what it shows. */
     ":comments/calculate-idx": null;
     ":comments/show-in-list": { readonly "comment-id": string; readonly "list-id": string };
     ":comments/prev": Step;
@@ -50,52 +56,77 @@ handle(":comments/change-settings", (_, { field, value }) => ({
   ],
 }));
 
+handle(":comments/show-all", ({ state }) => ({
+  ...filtering(state, { "account-id": null, tag: null, "mentioning-me?": false, "show-resolved?": true }),
+  dispatch: state["current-account"]?.settings?.comments?.["hide-deleted-ps?"]
+    ? [event(":comments/change-settings", { field: ":hide-deleted-ps?", value: false })]
+    : [],
+}));
+
 handle(":comments/show-in-list", ({ state }, { "comment-id": commentId, "list-id": id }) => {
   const index = state.edit?.["comments-index"]?.roots.indexOf(commentId) ?? -1;
   return index < 0 ? undefined : { "scroll-to-index": { id, index } };
 });
 
-type Placed = { readonly id: string; readonly place: number };
+type Rank = readonly [paragraph: number, offset: number, time: number];
+type Placed = { readonly id: string; readonly rank: Rank };
+
+const rankOf = (state: State, place: CommentPlace): Rank => [
+  indexOfId(orderIds(state), place["paragraph-id"]),
+  place.offset,
+  place["inserted-at"].getTime(),
+];
+
+const compareRanks = (a: Rank, b: Rank): number => a[0] - b[0] || a[1] - b[1] || a[2] - b[2];
 
 /** The listed threads of the script, in the order of the text. */
-function rootOrder(state: State): readonly Placed[] {
-  const placeOf = (id: string) =>
-    indexOfId(orderIds(state), indexEntryOf(state, id)?.["present-paragraph-ids"][0] ?? "");
+function placedRoots(state: State): readonly Placed[] {
   return (state.edit?.["comments-index"]?.roots ?? [])
-    .map((id) => ({ id, place: placeOf(id) }))
-    .filter(({ place }) => place >= 0)
-    .sort((a, b) => a.place - b.place);
+    .flatMap((id) => {
+      const root = commentById(state, id);
+      const place = root && placeInText(root, indexEntryOf(state, id));
+      return place ? [{ id, rank: rankOf(state, place) }] : [];
+    })
+    .sort((a, b) => compareRanks(a.rank, b.rank));
 }
 
-/** Between the last thread above the page's window and the next one. */
-function indexAtTop(state: State, roots: readonly Placed[]): number {
-  const top = indexOfId(orderIds(state), pageWindowTopParagraphId(state) ?? "");
-  return roots.findLastIndex(({ place }) => place < top) + 0.5;
+/** Whether a paragraph stands on the screen, as far as the lines tell. */
+function isOnScreen(state: State, id: ParagraphId): boolean {
+  const ids = displayedIds(state);
+  const index = indexOfId(ids, id);
+  const top = indexOfId(ids, pageWindowTopParagraphId(state) ?? "");
+  // The one above may still reach into the view.
+  if (top < 0 || index < top - 1) return top < 0;
+  const lines = linesAbove(state, ids, index) - linesAbove(state, ids, top);
+  return lines * pageLineHeight(state) <= (windowDimensions(state)?.[1] ?? Number.POSITIVE_INFINITY);
 }
 
-handle(":comments/calculate-idx", ({ state }) => ({
-  "apply-ops": commentsOps({ "current-index": indexAtTop(state, rootOrder(state)) }),
-}));
+handle(":comments/calculate-idx", ({ state }) => {
+  const { "last-place": last, "open-comment-id": openId } = commentsOf(state);
+  return last && !openId && !isOnScreen(state, last["paragraph-id"])
+    ? { "apply-ops": commentsOps({ "last-place": null }) }
+    : undefined;
+});
 
-handle(":comments/prev", (_, step) => ({
-  dispatch: [event(":comments/move", { ...step, dir: ":backward" })],
-}));
-handle(":comments/next", (_, step) => ({
-  dispatch: [event(":comments/move", { ...step, dir: ":forward" })],
-}));
+const stepping =
+  (dir: ":backward" | ":forward") =>
+  (_: HandlerContext, step: Step): Effects => ({
+    "dispatch-after": [event(":comments/calculate-idx"), event(":comments/move", { ...step, dir })],
+  });
+
+handle(":comments/prev", stepping(":backward"));
+handle(":comments/next", stepping(":forward"));
 
 handle(":comments/move", ({ state }, { dir, "unread?": onlyUnread }) => {
   const isUnread = ({ id }: Placed) =>
     commentById(state, id)?.unread || indexEntryOf(state, id)?.["unread-replies"];
-  const roots = onlyUnread ? rootOrder(state).filter(isUnread) : rootOrder(state);
-  const { "open-comment-id": openId, "current-index": current } = commentsOf(state);
-  const open = roots.findIndex(({ id }) => id === openId);
-  const from = open >= 0 ? open : onlyUnread || current === undefined ? indexAtTop(state, roots) : current;
-  const next = dir === ":backward" ? Math.ceil(from) - 1 : Math.floor(from) + 1;
-  const target = roots.at(next % roots.length);
-  if (!target) return;
-  return {
-    "apply-ops": commentsOps({ "current-index": next }),
-    dispatch: [event(":comments/open", { "comment-id": target.id, "scroll?": true })],
-  };
+  const roots = placedRoots(state).filter((root) => !onlyUnread || isUnread(root));
+  const { "last-place": last } = commentsOf(state);
+  const top: Rank = [indexOfId(orderIds(state), pageWindowTopParagraphId(state) ?? ""), -1, 0];
+  const from = last ? rankOf(state, last) : top;
+  const target =
+    dir === ":backward"
+      ? (roots.findLast(({ rank }) => compareRanks(rank, from) < 0) ?? roots.at(-1))
+      : (roots.find(({ rank }) => compareRanks(rank, from) > 0) ?? roots[0]);
+  return target && { dispatch: [event(":comments/open", { "comment-id": target.id, "scroll?": true })] };
 });

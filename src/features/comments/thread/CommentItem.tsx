@@ -31,7 +31,7 @@ function Editor({ comment: { id, content } }: { readonly comment: CommentRecord 
         takesFocus
         onChange={(content) => dispatch(event(":comments/set-edit-content", { content }))}
         onSubmit={() => dispatch(event(":comments/edit!"))}
-        onCancel={() => dispatch(event(":comments/cancel-edit"))}
+        onCancel={() => dispatch(event(":comments/?cancel-edit"))}
       />
       <LinkButton fontSize="f8" onClick={event(":comments/edit!")}>
         {text("comments/save", "Save")}

@@ -207,11 +207,15 @@ handle(":comments/?delete", ({ state, text }, params) => {
   const ofChat =
     root === comment ? text("chat/delete", "Delete chat?") : text("chat/delete-message", "Delete message?");
   const hasReplies = root === comment && indexEntryOf(state, root.id)?.["reply-ids"].length;
+  const ofReplies = isChat(root)
+    ? text(
+        "chat/delete-messages",
+        "Everybody's messages are deleted with it. To keep them, choose Archive. This cannot be undone",
+      )
+    : text("comments/delete-with-replies", "What others have replied stays. This cannot be undone");
   const prompt = event(":ui.prompt/open", {
     message: isChat(root) ? ofChat : text("comments/delete-confirmation", "Delete comment?"),
-    info: hasReplies
-      ? text("comments/delete-with-replies", "What others have replied stays. This cannot be undone")
-      : text("comments/cannot-undo", "This cannot be undone"),
+    info: hasReplies ? ofReplies : text("comments/cannot-undo", "This cannot be undone"),
     "info-kind": ":warn",
     "ok-label": text("comments/delete", "Delete"),
     then: event(":comments/delete", params),

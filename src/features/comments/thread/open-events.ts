@@ -10,14 +10,14 @@ import { closeOnEscape } from "@client/core/window/escape";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { commentFieldId } from "@client/richtext/editor/input-handlers";
 import { type CommentRecord, isBlankComment, isChat, rootIdOf } from "@model/comments/records";
-import { dict, equal, lookup, setOf } from "@model/data";
+import { dict, equal, keys, lookup, setOf } from "@model/data";
 import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { bodyOf, notesPath } from "@model/notes/note-ops";
 import { stretchIn } from "../anchors/stretches";
 import { isOnPage, recalculate } from "../composer/write-events";
-import { paragraphTopComments } from "../index/build-index";
+import { paragraphTopComments, placeInText } from "../index/build-index";
 import {
   commentById,
   commentsOf,
@@ -47,8 +47,8 @@ declare module "@client/core/loop/events" {
     ":comments/?close": Target & { readonly "after-events"?: readonly AppEvent[] };
     /** Unsent answers stay with their threads. */
     ":comments/close": null;
-    /** The open thread was deleted or made private. */
-    ":comments/lost": { readonly "comment-id": string };
+    /** Escape in the field that changes a stored comment. */
+    ":comments/?cancel-edit": null;
     ":comments/hover": Hovered;
     ":comments/unhover": Hovered;
     ":comments/offer": { readonly "paragraph-id": ParagraphId | null };
@@ -99,6 +99,7 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
       "open-comment-id": root.id,
       "thread-id": asked["thread-id"] ?? null,
       "open?": null,
+      "last-place": placeInText(root, indexEntryOf(state, root.id)) ?? null,
     }),
     "dispatch-after": eventList(
       note && event(":notes/select", { id: note.id, focus: ":none", "focus-paragraph-id": paragraphId }),
@@ -141,21 +142,32 @@ handle(":comments/toggle-thread", ({ state }, asked) => {
   };
 });
 
-/** For each text that would be left behind, the events that send and that drop it. */
-function unsentTexts(
-  state: State,
-  askedId: string | undefined,
-): readonly { send: AppEvent; drop?: AppEvent }[] {
-  const { "new-comment": written, "open-comment-id": openId, editing, replies } = commentsOf(state);
-  const root = commentById(state, askedId) ?? commentById(state, openId);
+/** A text that would be left behind, with the events that send and that drop it. */
+type UnsentText = { readonly send: AppEvent; readonly drop?: AppEvent };
+
+function unsentEdit(state: State): readonly UnsentText[] {
+  const { editing } = commentsOf(state);
   const isEdited =
     editing &&
     !isBlankComment(editing.content) &&
     !equal(editing.content, commentById(state, editing.id)?.content);
+  return isEdited ? [{ send: event(":comments/edit!"), drop: event(":comments/cancel-edit") }] : [];
+}
+
+function unsentTexts(state: State, askedId: string | undefined): readonly UnsentText[] {
+  const { "new-comment": written, "open-comment-id": openId, replies, rows, ...own } = commentsOf(state);
+  const root = commentById(state, askedId) ?? commentById(state, openId);
   const reply = root && !isBlankComment(lookup(replies, root.id)) && { "comment-id": root.id };
+  const shownRows = [...keys(own["open?"])]
+    .filter((id) => !isBlankComment(lookup(rows, id)?.content))
+    .map((id) => ({ "paragraph-id": id }));
   return [
     ...(written && !isBlankComment(written.content) ? [{ send: event(":comments/submit", {}) }] : []),
-    ...(isEdited ? [{ send: event(":comments/edit!") }] : []),
+    ...shownRows.map((row) => ({
+      send: event(":comments/submit", row),
+      drop: event(":comments/cancel-new", row),
+    })),
+    ...unsentEdit(state),
     ...(reply
       ? [
           {
@@ -167,27 +179,43 @@ function unsentTexts(
   ];
 }
 
-handle(":comments/?close", ({ state, text }, asked) => {
-  const after = asked?.["after-events"] ?? [];
-  if (!isAnythingOpen(state)) return { dispatch: after };
-  const closing = [event(":comments/close"), ...after];
-  const unsent = unsentTexts(state, asked?.["comment-id"]);
-  if (unsent.length === 0) return { dispatch: closing };
+/** Asks what becomes of the texts, and goes on with `after`. */
+function afterSending(
+  { text }: HandlerContext,
+  unsent: readonly UnsentText[],
+  after: readonly AppEvent[],
+): Effects {
+  if (unsent.length === 0) return { dispatch: after };
   const prompt = event(":ui.prompt/open", {
     message: text("comments/unsent", "You have an unsent comment. Do you want to send it?"),
     buttons: [
       {
         label: text("send", "Send"),
         "primary-button?": true,
-        events: [...unsent.map(({ send }) => send), ...closing],
+        events: [...unsent.map(({ send }) => send), ...after],
       },
       {
         label: text("discard", "Discard"),
-        events: [...unsent.flatMap(({ drop }) => (drop ? [drop] : [])), ...closing],
+        events: [...unsent.flatMap(({ drop }) => (drop ? [drop] : [])), ...after],
       },
     ],
   });
   return { dispatch: [prompt] };
+}
+
+handle(":comments/?close", (context, asked) => {
+  const { state } = context;
+  const after = asked?.["after-events"] ?? [];
+  if (!isAnythingOpen(state)) return { dispatch: after };
+  return afterSending(context, unsentTexts(state, asked?.["comment-id"]), [
+    event(":comments/close"),
+    ...after,
+  ]);
+});
+
+handle(":comments/?cancel-edit", (context) => {
+  const unsent = unsentEdit(context.state);
+  return afterSending(context, unsent, unsent.length > 0 ? [] : [event(":comments/cancel-edit")]);
 });
 
 handle(":comments/close", () => {
@@ -202,22 +230,6 @@ handle(":comments/close", () => {
       picker: null,
     }),
     dispatch: [recalculate],
-  };
-});
-
-handle(":comments/lost", ({ state, text }, { "comment-id": id }) => {
-  const content = lookup(commentsOf(state).replies, id);
-  const message = text("comments/gone", "The comment that you were answering is no longer there.");
-  const copy = {
-    label: text("comments/copy-text", "Copy text"),
-    event: event(":clipboard/copy", { text: content?.t ?? "" }),
-  };
-  return {
-    "apply-ops": commentsOps({ "open-comment-id": null, "thread-id": null }),
-    dispatch: eventList(
-      recalculate,
-      !isBlankComment(content) && event(":notifications/show", { kind: ":warn", message, button: copy }),
-    ),
   };
 });
 

@@ -20,7 +20,7 @@ function ThreadEntry({ id }: { readonly id: string }) {
   return (
     <button
       type="button"
-      className="schedule-thread"
+      className={classes("schedule-thread", comment["resolved-at"] && "is-resolved")}
       // Until the service has it, its id is not the last one.
       disabled={comment["pending?"]}
       onClick={() => dispatch(event(":schedule/open-comments", { "root-id": id }))}
@@ -42,10 +42,10 @@ type InputProps = { readonly paragraphId: ParagraphId; readonly rootId: string |
 function InputRow({ paragraphId, rootId }: InputProps) {
   const { dispatch, text } = useApp();
   const reply = useQuery(":comments/reply-content", rootId ?? "");
-  const written = useQuery(":comments/new");
+  const written = useQuery(":comments/row", paragraphId);
   if (!useQuery(":comments/may-comment?")) return null;
   const input = rootId ? { "comment-id": rootId, "reply?": true } : { "paragraph-id": paragraphId };
-  const content = rootId ? reply : written?.["paragraph-id"] === paragraphId ? written.content : undefined;
+  const content = rootId ? reply : written?.content;
   const submit = () => dispatch(event(":comments/submit", input));
   return (
     <footer>
@@ -56,7 +56,8 @@ function InputRow({ paragraphId, rootId }: InputProps) {
         pickersAbove
         onChange={(next) => dispatch(event(":comments/set-new-content", { ...input, content: next }))}
         onSubmit={submit}
-        onCancel={() => rootId || dispatch(event(":comments/cancel-new"))}
+        // It stays where it is until it is sent.
+        onCancel={() => undefined}
       />
       <SecondaryButton small onClick={submit}>
         {rootId ? text("comments/reply", "Reply") : text("schedule/start-thread", "Start new thread")}
@@ -105,7 +106,7 @@ export function CommentsPanel({ paragraphId }: { readonly paragraphId: Paragraph
               <p className="schedule-note">{text("schedule/no-comments", "No comments yet.")}</p>
             )}
           </div>
-          <InputRow key={rootId} paragraphId={paragraphId} rootId={rootId} />
+          <InputRow key={rootId ?? paragraphId} paragraphId={paragraphId} rootId={rootId} />
         </>
       )}
     </section>
