@@ -116,7 +116,7 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await card(first).getByText("onerror").waitFor(patient);
     await marks(first).toEqual(["A red door. the [red door]"]);
     await button(card(first), "Resolve").click();
-    await sees(second, "No comments so far.");
+    await sees(second, "Hidden comments: 1");
   });
 
   test.runIf(flavour === "kestrane")(

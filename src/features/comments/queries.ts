@@ -1,7 +1,9 @@
+import type { Topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { CommentRecord, HighlightCopy } from "@model/comments/records";
-import type { ValueSet } from "@model/data";
+import { lookup, type ValueSet } from "@model/data";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { IndexEntry, ParagraphComments, ParagraphStats } from "./index/build-index";
 import type { CommentFilter, CommentSettings, CommentsFetch, NewComment, Picker } from "./state";
@@ -48,6 +50,8 @@ declare module "@client/core/views/queries" {
     ":comments/picker": () => Picker | null | undefined;
     ":comments/may-comment?": () => boolean;
     ":comments/public-only?": () => boolean;
+    /** Those of a review show to nobody else until it is concluded. */
+    ":comments/withheld?": () => boolean;
     ":comments/tab-active?": () => boolean;
     ":comments/settings": () => CommentSettings | undefined;
   }
@@ -110,6 +114,12 @@ query(":comments/may-comment?", () => ({
 }));
 
 query(":comments/public-only?", () => ({ inputs: [question(":topic")], derive: isReviewTopic }));
+
+query(":comments/withheld?", () => ({
+  inputs: [question(":topic"), question(":reviews/all")],
+  derive: (topic: Topic | undefined, reviews: State["review-info"]) =>
+    topic?.[0] === ":reviews" && !lookup(reviews, topic[1])?.["resolved-at"],
+}));
 
 query(":comments/tab-active?", () => ({
   inputs: [

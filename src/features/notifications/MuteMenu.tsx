@@ -16,8 +16,10 @@ export const useMuted = (): boolean =>
 
 function MuteMenu() {
   const { dispatch, text } = useApp();
-  const length = muteLength(useQuery(":notifications/settings"));
   const isQuiet = useMuted();
+  const chosen = muteLength(useQuery(":notifications/settings"));
+  // An hour that has passed is no longer chosen.
+  const length = isQuiet ? chosen : undefined;
   const id = useId();
   const title = text("notifications/mute", "Mute notifications");
   const mute = (until: MuteLength | null) => dispatch(event(":notifications/set-mute", { until }));
@@ -32,7 +34,7 @@ function MuteMenu() {
         <label htmlFor={id}>{title}</label>
         <Switch
           id={id}
-          on={Boolean(length)}
+          on={isQuiet}
           aria-label={title}
           onClick={() => mute(isQuiet ? null : ":indefinite")}
         />

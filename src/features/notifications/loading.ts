@@ -65,10 +65,7 @@ handle(":notifications/follow-connection", ({ state }) => {
   return {
     "apply-ops": [setAt([":notifications/followed"], followed)],
     "cache/load": isFirst && !followed ? [{ path, then: event(":notifications/from-cache") }] : [],
-    dispatch: [
-      ...(isFirst ? [event(":notifications/resume-mute")] : []),
-      ...(followed ? [event(":notifications/fetch-current")] : []),
-    ],
+    dispatch: [...(followed ? [event(":notifications/fetch-current")] : [])],
   };
 });
 
@@ -98,7 +95,10 @@ handle(":notifications/fetched", ({ state }) => {
   const newer = [...(state["notifications/fresh"] ?? [])].flatMap((id) => notificationById(state, id) ?? []);
   return {
     "apply-ops": [setAt([":notifications"], dictById([...fetched, ...newer]))],
-    dispatch: [event(":notifications/dismiss", { "notification-id": FAILURE_NOTICE, "force?": true })],
+    dispatch: [
+      event(":notifications/dismiss", { "notification-id": FAILURE_NOTICE, "force?": true }),
+      event(":notifications/resume-mute"),
+    ],
   };
 });
 

@@ -8,24 +8,26 @@ import { settingsOf } from "./settings-events";
 declare module "@client/core/loop/events" {
   interface Events {
     ":notifications/set-mute": { readonly until: MuteLength | null };
-    /** Ends a mute "until app is closed" unless it was set in this tab. */
+    /** Ends a mute "until app is closed" when this is the account's only window, and a new one. */
     ":notifications/resume-mute": null;
   }
 }
 
 declare module "@client/core/loop/effects" {
   interface Effects {
-    readonly "notifications/tab-mark"?: ":leave" | ":look-for" | false;
+    /** Marks this tab, also over reloads. With true, a tab that had no mark ends the mute. */
+    readonly "notifications/mark-tab"?: boolean;
   }
 }
 
 const TAB_MARK = "notifications-muted";
 
-effect("notifications/tab-mark", (step, { platform, dispatch }) => {
+effect("notifications/mark-tab", (endsMute, { platform, dispatch }) => {
   try {
     const tab = platform.window.sessionStorage;
-    if (step === ":leave") tab.setItem(TAB_MARK, "true");
-    else if (tab.getItem(TAB_MARK) === null) dispatch(event(":notifications/set-mute", { until: null }));
+    const isNew = tab.getItem(TAB_MARK) === null;
+    tab.setItem(TAB_MARK, "true");
+    if (isNew && endsMute) dispatch(event(":notifications/set-mute", { until: null }));
   } catch (error) {
     log.warn("editor.notifications", "The tab's storage can't be used", error);
   }
@@ -34,11 +36,13 @@ effect("notifications/tab-mark", (step, { platform, dispatch }) => {
 handle(":notifications/set-mute", ({ now }, { until }) => {
   const mute = { until, "expires-at": until === ":one-hour" ? new Date(now + minutes(60)) : null };
   return {
-    "notifications/tab-mark": until === ":close-app" && ":leave",
+    "notifications/mark-tab": false,
     dispatch: [event(":settings/set", { p: [":notifications", ":mute"], v: mute })],
   };
 });
 
 handle(":notifications/resume-mute", ({ state }) => ({
-  "notifications/tab-mark": muteLength(settingsOf(state)) === ":close-app" && ":look-for",
+  "notifications/mark-tab":
+    muteLength(settingsOf(state)) === ":close-app" &&
+    Boolean(state["notifications/current"]?.["only-window?"]),
 }));

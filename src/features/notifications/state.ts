@@ -21,7 +21,11 @@ declare module "@client/core/state/state" {
   interface State {
     /** The account's. The passing notices of `:notifications/show` are something else, and lie in `edit`. */
     readonly notifications?: Records | null;
-    readonly "notifications/current"?: { readonly notifications?: readonly Notification[] };
+    readonly "notifications/current"?: {
+      readonly notifications?: readonly Notification[];
+      /** The account has no other. */
+      readonly "only-window?"?: boolean;
+    };
     /** Those that have come or changed since the last fetch went out. */
     readonly "notifications/fresh"?: ValueSet<string> | null;
     /** The account for which they were fetched on this connection; false once the line has gone. */

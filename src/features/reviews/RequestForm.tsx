@@ -14,13 +14,18 @@ import { usePending } from "@client/ui/use-pending";
 import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import { getIn } from "@model/data";
 import { type KeyboardEvent, type SyntheticEvent, useId } from "react";
+import { whole } from "./request-events";
 import type { RequestForm as Form, RequestSettings } from "./state";
 
 const CONTEXT_ID = "review-context";
 const ERROR_ID = "reviews-error";
 const close = event(":doc-menu.review/toggle", { "close?": true });
 
-type OfForm = { readonly form: Form; readonly change: (changes: RequestSettings) => void };
+type OfForm = {
+  readonly form: Form;
+  readonly settings: RequestSettings;
+  readonly change: (changes: RequestSettings) => void;
+};
 
 function SelectionNote({ form, isChosen }: { readonly form: Form; readonly isChosen: boolean }) {
   const { text } = useApp();
@@ -44,9 +49,8 @@ function SelectionNote({ form, isChosen }: { readonly form: Form; readonly isCho
   );
 }
 
-function Scope({ form, change }: OfForm) {
+function Scope({ form, settings, change }: OfForm) {
   const { text } = useApp();
-  const { settings = {} } = form;
   const current = settings["full?"] ? "full" : settings.outline ? "outline" : "selection";
   const selection = (
     <>
@@ -121,14 +125,9 @@ function goToContext(key: KeyboardEvent): void {
   document.getElementById(CONTEXT_ID)?.focus();
 }
 
-function Delivery({ form, change, hasError }: OfForm & { readonly hasError: boolean }) {
+function Delivery({ form, settings, change, hasError }: OfForm & { readonly hasError: boolean }) {
   const { text } = useApp();
-  const {
-    delivery = ":link",
-    name = "",
-    email = "",
-    "watermark?": hasWatermark = false,
-  } = form.settings ?? {};
+  const { delivery = ":link", name = "", email = "", "watermark?": hasWatermark = false } = settings;
   const isLink = delivery === ":link";
   const heading = text("sidebar.reviews/how-to-share", "How to share?");
   const watermark = text("sidebar.reviews/watermark", "Add watermark");
@@ -207,7 +206,10 @@ const keepFromPage = (press: SyntheticEvent) => press.stopPropagation();
 export function RequestForm() {
   const { dispatch, text } = useApp();
   const form = useQuery(":doc-menu/review") ?? {};
-  const { "based-on": basedOn, delivery, context } = form.settings ?? {};
+  const basedOn = form["based-on"];
+  const draftId = useQuery(":edited-draft")?.id;
+  const settings = useQuery(":reviews/unsent-request", basedOn ?? draftId ?? "") ?? whole;
+  const { delivery, context } = settings;
   const error = useError(form);
   const isBusy = usePending(":reviews/create") || form["waiting?"];
   const change = (changes: RequestSettings) => dispatch(event(":doc-menu.review/set-settings", changes));
@@ -220,7 +222,7 @@ export function RequestForm() {
       onMouseDown={keepFromPage}
       onMouseUp={keepFromPage}
     >
-      <Scope form={form} change={change} />
+      <Scope form={form} settings={settings} change={change} />
       <ScreenplayInformation />
       <section>
         <div>
@@ -233,6 +235,7 @@ export function RequestForm() {
           </p>
         </div>
         <TextArea
+          key={basedOn}
           id={CONTEXT_ID}
           styled
           aria-label={contextLabel}
@@ -244,7 +247,9 @@ export function RequestForm() {
           target={({ target }) => change({ context: target.value })}
         />
       </section>
-      {!basedOn && <Delivery form={form} change={change} hasError={error !== undefined} />}
+      {!basedOn && (
+        <Delivery form={form} settings={settings} change={change} hasError={error !== undefined} />
+      )}
       {error && (
         <p id={ERROR_ID} role="alert" className="pa2 br2 bg-error-wash error-ink">
           {error}

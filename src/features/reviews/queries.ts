@@ -3,7 +3,7 @@ import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, lookup } from "@model/data";
-import type { FetchedReview, PreReview, RequestForm, ReviewTools } from "./state";
+import type { FetchedReview, PreReview, RequestForm, RequestSettings, ReviewTools } from "./state";
 
 declare module "@client/core/views/queries" {
   interface Queries {
@@ -20,6 +20,8 @@ declare module "@client/core/views/queries" {
     /** The script whose reviews are listed; nothing for somebody who knows it only by a review. */
     ":reviews/script-id": () => string | undefined;
     ":reviews/unsent-conclusion": (id: string) => string | undefined;
+    /** What is filled in for a draft, or for a review that is to be made again. */
+    ":reviews/unsent-request": (id: string) => RequestSettings | undefined;
     ":doc-menu/review": () => RequestForm | undefined;
     ":doc-menu.review/requesting?": () => boolean | undefined;
     ":doc-menu.review/share-menu-id": () => string | null | undefined;
@@ -29,6 +31,8 @@ declare module "@client/core/views/queries" {
 
 /** Kept unsent, so that it outlasts a reload. */
 export const conclusionText = (id: string) => [":review-conclusions", id] as const;
+
+export const requestText = (id: string) => [":review-requests", id] as const;
 
 pathQueries({
   ":reviews/all": [":review-info"],
@@ -44,6 +48,12 @@ query(":reviews/unsent-conclusion", (id) => ({
   inputs: [question(":settings/unsent", conclusionText(id))],
   // Safe: only the form writes it.
   derive: (typed) => typed as string | undefined,
+}));
+
+query(":reviews/unsent-request", (id) => ({
+  inputs: [question(":settings/unsent", requestText(id))],
+  // Safe: only the form writes it.
+  derive: (typed) => typed as RequestSettings | undefined,
 }));
 
 query(":reviews/data", () => ({ "server-only": true }));

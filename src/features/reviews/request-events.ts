@@ -1,8 +1,10 @@
 // The writer's side: filling in a request, and sending it.
 
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { unsentTextPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
@@ -11,6 +13,7 @@ import { getIn, indexOfId } from "@model/data";
 import { orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Review } from "@model/reviews/review";
+import { requestText } from "./queries";
 import { formOps, type RequestSettings, reviewById } from "./state";
 
 type ReviewRequest = RequestSettings & {
@@ -48,7 +51,18 @@ declare module "@client/core/records/mutations" {
 }
 
 const formOf = (state: State) => state.edit?.["review-request"] ?? {};
-const whole: RequestSettings = { "full?": true };
+
+export const whole: RequestSettings = { "full?": true };
+
+const requestKey = (state: State, basedOn = formOf(state)["based-on"]): string =>
+  basedOn ?? state.edit?.draft?.id ?? "";
+
+const settingsOf = (state: State, key = requestKey(state)): RequestSettings | undefined =>
+  // Safe: only this module writes it.
+  getIn(state, unsentTextPath(state["current-account"]?.id, requestText(key))) as RequestSettings | undefined;
+
+const keeping = (key: string, settings: RequestSettings | null) =>
+  event(":settings/keep-unsent", { p: requestText(key), v: settings });
 
 /** Of the text only, and also when the selection lies within one paragraph. */
 function selectedIds(state: State): readonly ParagraphId[] {
@@ -63,26 +77,28 @@ handle(":doc-menu.review/toggle", ({ state }, how = {}) => {
   const form = formOf(state);
   const isOpen = how["open?"] ?? (!how["close?"] && !form["requesting?"]);
   if (!isOpen && !form["requesting?"] && !how["clear?"]) return;
-  const kept = {
-    ...(how.settings ?? form.settings ?? whole),
-    ...(how["new-review?"] && { "based-on": null }),
-  };
+  const basedOn = how.settings?.["based-on"] ?? (how["new-review?"] ? null : form["based-on"]);
+  const key = requestKey(state, basedOn);
   return {
     "apply-ops": formOps({
       "requesting?": isOpen,
-      settings: how["clear?"] ? whole : kept,
+      "based-on": basedOn,
       errors: null,
       "waiting?": false,
       ...(isOpen && { "selected-ids": selectedIds(state), "share-menu-id": null }),
     }),
-    dispatch: isOpen && !isCreating(state) ? [event(":mutate/clear", { key: ":reviews/create" })] : [],
+    dispatch: eventList(
+      isOpen && !isCreating(state) && event(":mutate/clear", { key: ":reviews/create" }),
+      how["clear?"] && keeping(key, null),
+      how.settings && keeping(key, { ...how.settings, ...settingsOf(state, key) }),
+    ),
   };
 });
 
 closeOnEscape("reviews", event(":doc-menu.review/toggle", { "close?": true }));
 
 handle(":doc-menu.review/set-settings", ({ state }, changes) => ({
-  "apply-ops": formOps({ settings: { ...formOf(state).settings, ...changes } }),
+  dispatch: [keeping(requestKey(state), { ...(settingsOf(state) ?? whole), ...changes })],
 }));
 
 handle(":doc-menu.review/toggle-share-menu", ({ state }, { "review-id": id, "close?": closes }) => ({
@@ -101,7 +117,8 @@ function isCreating(state: State): boolean {
 }
 
 function requestOf(state: State, draftId: string): ReviewRequest {
-  const { settings = whole, "selected-ids": ids = [] } = formOf(state);
+  const settings = settingsOf(state) ?? whole;
+  const { "selected-ids": ids = [] } = formOf(state);
   const isPart = !settings["full?"] && !settings.outline;
   const sharesAll = isPart && ids.length === 0 && state.document?.format?.template === ":general";
   return {

@@ -52,7 +52,7 @@ handle(":reviews/?conclude", ({ text }, conclusion) => {
     "ok-label": text("reviews/conclude", "Conclude review"),
     then: event(":reviews/conclude", conclusion),
   });
-  return { dispatch: [event(":comments/?close", { "after-events": [prompt] })] };
+  return { dispatch: [event(":comments/?close", { "after-events": [prompt], "all?": true })] };
 });
 
 const PAUSE = 200;

@@ -29,7 +29,8 @@ export type RequestSettings = {
 
 export type RequestForm = {
   readonly "requesting?"?: boolean;
-  readonly settings?: RequestSettings;
+  /** The review that is to be made again. What is filled in is kept for it, else for the draft. */
+  readonly "based-on"?: string | null;
   /** What was selected when the form opened. */
   readonly "selected-ids"?: readonly ParagraphId[];
   readonly errors?: { readonly email: boolean; readonly selection: boolean } | null;

@@ -13,6 +13,7 @@ import { assistantAccountId } from "@model/product/assistant";
 import type { ActionOn } from "@model/sharing/rights";
 import { implies, type Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
+import { markRead } from "@service/notifications/marks";
 import { notify, refreshNotifications } from "@service/notifications/notify";
 import type { ActionReply, SignedIn } from "@service/requests/registry";
 import { serveAction, serveQuery, serveSubject } from "@service/requests/registry";
@@ -28,7 +29,7 @@ import {
 import { reviewFor } from "@service/reviews/access";
 import type { StoredReview } from "@service/reviews/records";
 import { draftFor } from "@service/sharing/access";
-import { audienceOf } from "./add-comment";
+import { audienceOf, notifyOfComment } from "./add-comment";
 import { loadAnchors, removeAnchors } from "./anchors";
 import { checkedContent, checkedFlag, checkedMentions, checkedTags, checkedVisibility } from "./checks";
 import { isOfOwnReview, reviewNews, withoutMentions } from "./in-reviews";
@@ -96,6 +97,10 @@ function requireWriter({ account }: SignedIn, comment: StoredComment): void {
   if (comment["account-id"] !== account.id) throw refused("Only its writer can change a comment.");
 }
 
+/** Besides those of the assistant, which has answered its writer. */
+const hasOthersReplies = ({ store, account }: SignedIn, root: StoredComment): boolean =>
+  repliesTo(store, root).some((reply) => ![account.id, assistantAccountId].includes(reply["account-id"]));
+
 function requireRoot(comment: StoredComment): void {
   if (comment["reply-to"]) throw refused("This can't be done with a reply.");
 }
@@ -121,9 +126,18 @@ serveChange(":comments/set-visibility", (request, comment, fields) => {
   if (comment["review-id"]) throw refused("A review's comments can't be private.");
   const visibility = checkedVisibility(fields["visibility"]);
   if (visibility === comment.visibility) return;
+  const isPrivate = visibility === ":private";
+  if (isPrivate && hasOthersReplies(request, comment))
+    throw refused("Others have answered this comment, so it can't be private.");
   refreshNotifications(request, audienceOf(request, { ...comment, visibility: ":public" }));
-  const hiddenAt = visibility === ":private" ? lastMark(store, comment["script-id"]) + 1 : undefined;
-  saveAndPush(request, { ...comment, visibility, "hidden-at": hiddenAt }, ...repliesTo(store, comment));
+  const hiddenAt = isPrivate ? lastMark(store, comment["script-id"]) + 1 : undefined;
+  const [saved] = saveAndPush(
+    request,
+    { ...comment, visibility, "hidden-at": hiddenAt },
+    ...repliesTo(store, comment),
+  );
+  // Nobody has been told of one that was private from its beginning.
+  if (saved && !isPrivate && comment["hidden-at"] === undefined) notifyOfComment(request, saved);
 });
 
 /** What is left tells windows that it has gone, and keeps a second sending from bringing it back. */
@@ -139,13 +153,8 @@ const emptied = (comment: StoredComment): StoredComment => ({
 serveChange(":comments/delete", (request, comment, _, role) => {
   if (!isChat(comment) || !implies(role, "author")) requireWriter(request, comment);
   refreshNotifications(request, audienceOf(request, comment));
-  const replies = repliesTo(request.store, comment);
-  const authors = new Set([request.account.id, assistantAccountId]);
   // What others have answered isn't its writer's to delete, and says little without the place in the text.
-  if (
-    !isChat(comment) &&
-    replies.some((reply) => !reply["deleted-at"] && !authors.has(reply["account-id"]))
-  ) {
+  if (!isChat(comment) && hasOthersReplies(request, comment)) {
     saveAndPush(request, {
       ...comment,
       content: emptyRichText,
@@ -153,8 +162,12 @@ serveChange(":comments/delete", (request, comment, _, role) => {
     });
     return { "kept?": true };
   }
-  saveAndPush(request, ...[comment, ...replies].map(emptied));
-  removeAnchors(request.store, comment);
+  const root = rootOf(request.store, comment);
+  const isLast = repliesTo(request.store, root).every((reply) => reply.id === comment.id);
+  // An emptied comment was only left for its answers.
+  const gone = isLast && root.content.t === "" && !isChat(root) ? root : comment;
+  saveAndPush(request, ...[gone, ...repliesTo(request.store, gone)].map(emptied));
+  removeAnchors(request.store, gone);
   return undefined;
 });
 
@@ -197,6 +210,7 @@ serveAction(":comments/mark-read", (request, params, { comment }) => {
   const serial = Math.min(wholeNumber(fields, "serial"), lastMark(store, root["script-id"]));
   if (serial <= before) return {};
   store.transaction(() => {
+    markRead(request, root, serial);
     const mark = nextMark(store, root["script-id"]);
     store.put(":comment-readings", key, {
       "account-id": account.id,

@@ -49,7 +49,7 @@ export function audienceOf(service: Service, comment: StoredComment): string[] {
   return [...ids].filter((id) => seesComment(service, id, comment));
 }
 
-function notifyOfComment(service: Service, comment: StoredComment): void {
+export function notifyOfComment(service: Service, comment: StoredComment): void {
   if (isChat(comment)) return;
   const cause = {
     "performer-id": comment["account-id"],
@@ -97,9 +97,14 @@ function keepComment(
     mark: serial,
   };
   addAnchors(service, comment, anchored);
-  // Threads are listed and filtered by their roots, so a tag in a reply tags the root.
-  const tagged = root && tagIds.size > 0 ? [{ ...root, "tag-ids": tagIds.with(root["tag-ids"] ?? []) }] : [];
-  return saveAndPush(service, comment, ...tagged)[0]!;
+  if (!root) return saveAndPush(service, comment)[0]!;
+  // Threads are listed and filtered by their roots, so a tag in a reply tags the root. A resolved thread is hidden,
+  // and nobody would see the answer.
+  const answered =
+    tagIds.size > 0 || root["resolved-at"]
+      ? [{ ...root, "tag-ids": tagIds.with(root["tag-ids"] ?? []), "resolved-at": undefined }]
+      : [];
+  return saveAndPush(service, comment, ...answered)[0]!;
 }
 
 /** Stores a comment whose writer's right has been checked, and tells everybody whom it concerns. */

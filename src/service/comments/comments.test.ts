@@ -3,6 +3,7 @@ import type { CommentRecord } from "@model/comments/records";
 import { highlightCopy, reactorsOf } from "@model/comments/records";
 import type { Keyword } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import type { Notification } from "@model/notifications/kinds";
 import type { DocumentOperation } from "@model/operations/types";
 import { inverse } from "@model/operations/undoing/inverse";
 import { assistantAccountId } from "@model/product/assistant";
@@ -167,13 +168,22 @@ test("who deletes a comment takes away only their own words", async () => {
   );
 });
 
-test("a private comment is its writer's alone, with its replies", async () => {
+test("a private comment is its writer's alone, with its replies, and takes nobody else's words along", async () => {
   const { script, fetch, post } = await sharedDraft();
-  const root = await post(ada);
-  const reply = await post(bob, { "reply-to": root.id });
-  const { mark } = await fetch(bob);
+  const [answered, root] = [await post(ada), await post(ada)];
+  await post(bob, { "reply-to": answered.id });
+  const hide = async ({ id }: CommentRecord) =>
+    (await ada.mutate(":comments/set-visibility", { "comment-id": id, visibility: ":private" })).status;
+  expect(await hide(answered)).toBe(422);
+  await ada.mutate(":comments/delete", { "comment-id": answered.id });
+  const left = (await fetch(bob)).comments.find((each) => each["reply-to"] === answered.id)!;
+  await bob.mutate(":comments/delete", { "comment-id": left.id });
+
+  const reply = await post(ada, { "reply-to": root.id });
+  const { comments, mark } = await fetch(bob);
+  expect(comments.filter((each) => !each["deleted-at"]).map(({ id }) => id)).toEqual([root.id, reply.id]);
   await post(ada, { visibility: ":private" });
-  await ada.mutate(":comments/set-visibility", { "comment-id": root.id, visibility: ":private" });
+  expect(await hide(root)).toBe(200);
   const gone = [root, reply].map(({ id }) => ({ id, mark: expect.any(Number), "gone?": true }));
   expect(new Set((await fetch(bob, mark)).comments)).toEqual(new Set(gone));
   expect((await fetch(bob)).comments).toEqual([]);
@@ -182,6 +192,41 @@ test("a private comment is its writer's alone, with its replies", async () => {
   expect((await bob.mutate(":comments/complete", { "comment-id": root.id, "resolved?": true })).status).toBe(
     404,
   );
+});
+
+test("an answer to a resolved thread opens it again, so that somebody sees it", async () => {
+  const { fetch, post } = await sharedDraft("comment");
+  const root = await post(ada);
+  await ada.mutate(":comments/complete", { "comment-id": root.id, "resolved?": true });
+  await post(bob, { "reply-to": root.id, content: { t: "Not yet" } });
+  expect((await fetch(ada)).comments[0]?.["resolved-at"]).toBeUndefined();
+});
+
+test("who has only a copy works through the main draft's comments in it, and is led there", async () => {
+  const { topic, fetch, post, onRedDoor } = await sharedDraft();
+  const root = await post(ada, onRedDoor);
+  const made = await ada.mutate(":drafts/fork", { "draft-id": topic[1], "include-comments?": true });
+  const copy = field(field(made.body, "then-params"), "copy-id") as string;
+  const cat = await signedUp(service, "Cat");
+  await cat.connected();
+  await share(ada, cat, { "draft-id": copy }, "comment");
+  cat.send(":editor/comment-new", {
+    id: randomUUID(),
+    topic: [":drafts", copy],
+    "reply-to": root.id,
+    content: { t: "Blood" },
+  });
+  await cat.next(":comments/stored");
+  expect((await fetch(ada)).comments.map(({ content }) => content.t)).toContain("Blood");
+  await post(ada, { "reply-to": root.id, content: { t: "Whose?" } });
+  const { notifications } = await cat.ask([":notifications/current"]);
+  expect((notifications as Notification[])[0]?.action).toMatchObject({
+    "draft-id": copy,
+    info: { "comment-content": "Whose?" },
+  });
+  const resolved = { "comment-id": root.id, "resolved?": true };
+  expect((await cat.mutate(":comments/complete", resolved)).status).toBe(200);
+  cat.close();
 });
 
 test("changes name the state that they want, and words belong to their writer", async () => {

@@ -89,10 +89,11 @@ function readComment(service: Service, accountId: string, fields: Fields, tempId
   const { store } = service;
   const { draftId, topic, snapshot, reviewId } = placeOf(store, fields["topic"]);
   if (reviewId) return readReviewComment(service, accountId, fields, tempId);
-  const shown = draftFor(store, accountId, draftId, "readonly").draft;
   const rootId = optionalId(fields, "reply-to");
+  const shown = draftFor(store, accountId, draftId, rootId === undefined ? "comment" : "readonly").draft;
   const root = rootId === undefined ? undefined : answeredRoot(service, accountId, shown, rootId);
-  const { draft } = draftFor(store, accountId, root?.["draft-id"] ?? draftId, "comment");
+  // In a copy one also answers the main draft's threads, which stay there.
+  const draft = store.get(":drafts", root && commentFor(service, accountId, root.id)["draft-id"]) ?? shown;
   const given = fieldsOf(fields["info"] ?? {});
   const common = { draft, "account-id": accountId, topic };
   const info = { "temp-id": tempId };

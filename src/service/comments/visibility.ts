@@ -3,7 +3,7 @@
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { byArrival, copiesOf, isChat, rootIdOf } from "@model/comments/records";
 import { has } from "@model/data";
-import { implies, type Role } from "@model/sharing/roles";
+import { implies, type Role, roles } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { notFound, tooWeak } from "@service/requests/request-checks";
 import { draftRole } from "@service/sharing/access";
@@ -107,6 +107,12 @@ export function commentsIn(service: Service, accountId: string, draft: Draft): C
   return commentsShownIn(service.store, draft).filter(reader.sees).map(reader.view).sort(byArrival);
 }
 
+/** Where the account comes upon the comment: first in the draft that it belongs to. */
+export const draftsWhereSeen = (service: Service, accountId: string, comment: StoredComment): Draft[] =>
+  draftsShowing(service.store, comment)
+    .filter((draft) => commentReader(service, accountId, draft).sees(comment))
+    .sort((a, b) => Number(b.id === comment["draft-id"]) - Number(a.id === comment["draft-id"]));
+
 export const seesComment = (service: Service, accountId: string, comment: StoredComment): boolean =>
   (!comment["deleted-at"] && isOfOwnReview(service.store, accountId, comment)) ||
   draftsShowing(service.store, comment).some((draft) =>
@@ -120,14 +126,16 @@ export function openThreadIds(service: Service, accountId: string, drafts: reado
   return open.filter((root) => readers.some((reader) => reader.sees(root))).map(({ id }) => id);
 }
 
-/** A comment that the account sees, with its role in the draft where it was written, or as its reviewer. */
+/** A comment that the account sees, with its strongest role in the drafts where it does, or as its reviewer. */
 export function commentWithRole(service: Service, accountId: string, id: string) {
-  const comment = service.store.get(":comments", id);
+  const { store } = service;
+  const comment = store.get(":comments", id);
   if (!comment || !seesComment(service, accountId, comment)) throw notFound();
-  const role: Role = isOfOwnReview(service.store, accountId, comment)
-    ? "comment"
-    : (roleInDraft(service.store, accountId, comment["draft-id"]) ?? "readonly");
-  return { comment, role };
+  const held = draftsWhereSeen(service, accountId, comment).map((draft) =>
+    roleInDraft(store, accountId, draft.id),
+  );
+  const role = roles.find((each) => held.includes(each)) ?? "readonly";
+  return { comment, role: isOfOwnReview(store, accountId, comment) ? "comment" : role };
 }
 
 /** The same for who may take part in its thread. */

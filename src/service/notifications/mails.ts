@@ -3,7 +3,7 @@
 import { rootIdOf } from "@model/comments/records";
 import { type Notification, type NotificationAction, newestFirst } from "@model/notifications/kinds";
 import { plainSentence } from "@model/notifications/sentence";
-import { isMuted, wantsMails } from "@model/notifications/settings";
+import { isMuted, muteLength, wantsMails } from "@model/notifications/settings";
 import { appName } from "@model/product/build";
 import { pairKey } from "@service/comments/records";
 import { log } from "@service/log";
@@ -43,7 +43,8 @@ async function mailAccount(service: Service, accountId: string, dueIds: readonly
     dueIds.flatMap((id) => store.get(":notifications", id) ?? []).filter(({ mail }) => mail);
   const account = store.get(":accounts", accountId);
   const settings = notificationSettings(store, accountId);
-  if (isMuted(settings, Date.now())) return;
+  const isClosed = service.connections.ofAccount(accountId).length === 0;
+  if (isMuted(settings, Date.now()) && !(isClosed && muteLength(settings) === ":close-app")) return;
   const told = stillDue()
     .filter((each) => !isAboutReadComment(store, each))
     .flatMap((each) => notificationView(service, each) ?? [])

@@ -57,9 +57,14 @@ function push(service: Service, stored: StoredNotification): void {
 
 /**
  * Call it in the transaction of the cause, with all accounts that it concerns. Leaving out the performer and
- * following each receiver's settings is done here.
+ * following each receiver's settings is done here. What has a mail of its own isn't mailed again.
  */
-export function notify(service: Service, cause: Cause, accountIds: Iterable<string>): void {
+export function notify(
+  service: Service,
+  cause: Cause,
+  accountIds: Iterable<string>,
+  { hasOwnMail = false }: { readonly hasOwnMail?: boolean } = {},
+): void {
   const { store } = service;
   const receivers = new Set(accountIds);
   receivers.delete(cause["performer-id"]);
@@ -77,15 +82,13 @@ export function notify(service: Service, cause: Cause, accountIds: Iterable<stri
     if (cause.kind === "comment-reaction" && store.get(":notifications", id)) return undefined;
     const chat = root && isChat(root) ? pairKey(accountId, root.id) : undefined;
     if (store.find(":notifications", "unseen-chat", chat).length > 0) return undefined;
-    // An invitation has a mail of its own.
-    const isMailed = wantsMails(settings) && cause.kind !== "invitation-received";
     return {
       id,
       action: { ...action, info: { ...action.info, "script-title": titleFor(service, action, accountId) } },
       "account-id": accountId,
       "place-id": action["script-id"] ?? action["project-id"],
       "unseen-chat": chat,
-      mail: isMailed ? "due" : undefined,
+      mail: wantsMails(settings) && !hasOwnMail ? "due" : undefined,
     };
   }
 

@@ -6,7 +6,7 @@ import { richTextDisplayText } from "@model/document/rich-text";
 import type { Notification, NotificationInfo } from "@model/notifications/kinds";
 import { assistantAccountId } from "@model/product/assistant";
 import { type StoredComment, tagsOfScript } from "@service/comments/records";
-import { roleInDraft, seesComment } from "@service/comments/visibility";
+import { draftsWhereSeen, roleInDraft, seesComment } from "@service/comments/visibility";
 import { mayReadReview } from "@service/reviews/access";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
@@ -26,29 +26,45 @@ function plainText(store: Store, { content, "script-id": scriptId }: StoredComme
   }).slice(0, SENT_LETTERS);
 }
 
-/** The words that it quotes; nothing when its receiver can no longer see them. */
-function quotedInfo(service: Service, stored: StoredNotification): NotificationInfo | undefined {
+type Shown = { readonly "draft-id"?: string; readonly info: NotificationInfo };
+
+/** Where its receiver finds the comment by now: its draft may be merged, or shown to them in a copy alone. */
+function placeNow(
+  service: Service,
+  { "account-id": accountId, action }: StoredNotification,
+  of: StoredComment,
+) {
+  const drafts = draftsWhereSeen(service, accountId, of);
+  const draft = drafts.find((each) => !each["archived?"]) ?? drafts[0];
+  if (!draft || draft.id === action["draft-id"]) return undefined;
+  return { id: draft.id, description: draft.master ? undefined : (draft.description ?? "") };
+}
+
+/** Its place and the words that it quotes; nothing when its receiver can no longer see them. */
+function shownNow(service: Service, stored: StoredNotification): Shown | undefined {
   const { store } = service;
   const { "account-id": accountId, action } = stored;
   if (action.info["review-id"]) {
     const review = store.get(":reviews", action.info["review-id"]);
     if (!review || !mayReadReview(store, accountId, review)) return undefined;
-    return { "comment-content": review.conclusion?.slice(0, SENT_LETTERS) };
+    return { info: { "comment-content": review.conclusion?.slice(0, SENT_LETTERS) } };
   }
-  if (!action["comment-id"]) return {};
+  if (!action["comment-id"]) return { info: {} };
   const comment = store.get(":comments", action["comment-id"]);
   if (!comment || !seesComment(service, accountId, comment)) return undefined;
-  const isOutsider = comment["review-id"] && !roleInDraft(store, accountId, comment["draft-id"]);
-  return {
-    "comment-content": plainText(store, comment),
-    ...(isOutsider && { "review-id": comment["review-id"], "draft-description": undefined }),
-  };
+  const content = { "comment-content": plainText(store, comment) };
+  if (comment["review-id"] && !roleInDraft(store, accountId, comment["draft-id"]))
+    return { info: { ...content, "review-id": comment["review-id"], "draft-description": undefined } };
+  const place = placeNow(service, stored, comment);
+  return place
+    ? { "draft-id": place.id, info: { ...content, "draft-description": place.description } }
+    : { info: content };
 }
 
 /** As its receiver gets it now, if at all. */
 export function notificationView(service: Service, stored: StoredNotification): Notification | undefined {
-  const quoted = quotedInfo(service, stored);
-  if (!quoted) return undefined;
+  const shown = shownNow(service, stored);
+  if (!shown) return undefined;
   const { id, action } = stored;
   const performer = {
     "performer-name": nameOf(service.store, action["performer-id"]),
@@ -56,7 +72,7 @@ export function notificationView(service: Service, stored: StoredNotification): 
   };
   return {
     id,
-    action: { ...action, info: { ...action.info, ...performer, ...quoted } },
+    action: { ...action, ...shown, info: { ...action.info, ...performer, ...shown.info } },
     "seen-at": stored["seen-at"],
     "bookmarked-at": stored["bookmarked-at"],
     "archived-at": stored["archived-at"],

@@ -57,12 +57,12 @@ function ownReview(request: SignedIn, params: unknown): StoredReview {
 }
 
 /** One for the whole review. It leads to the first comment, or to the conclusion where that is all. */
-function notifyRequester(request: SignedIn, review: StoredReview): void {
+function notifyRequester(request: SignedIn, review: StoredReview, hasOwnMail: boolean): void {
   const [first] = threadsOf(request.store, review);
   if (!first && !review.conclusion) return;
   const about = first ? { "comment-id": first.id } : { info: { "review-id": review.id } };
   const cause = { "performer-id": request.account.id, "draft-id": review["draft-id"], ...about };
-  notify(request, { ...cause, kind: "comment-new" }, [review["requested-by"]]);
+  notify(request, { ...cause, kind: "comment-new" }, [review["requested-by"]], { hasOwnMail });
 }
 
 serveAction(":reviews/conclude", async (request, params) => {
@@ -71,17 +71,20 @@ serveAction(":reviews/conclude", async (request, params) => {
   if (open["resolved-at"]) throw refused("This review is already concluded.");
   const conclusion = limitedText(fieldsOf(params), "conclusion", LONGEST_REVIEW_TEXT).trim();
   const review = { ...open, conclusion, "resolved-at": new Date(), "archived-at": undefined };
+  const requester = store.get(":accounts", review["requested-by"]);
+  const mailed =
+    requester?.["confirmed-at"] && requester.id !== account.id && writerRole(store, requester.id, review)
+      ? requester
+      : undefined;
   const reply = store.transaction(() => {
     const saved = save(request, review);
-    // Under a new mark they reach the windows of the draft, which never had them.
+    // Under a new mark they reach the windows of the draft, which never had them. Nobody there has read them yet.
     const comments = store.find(":comments", "review-id", review.id).filter((each) => !each["deleted-at"]);
-    saveAndPush(request, ...comments);
-    notifyRequester(request, review);
+    saveAndPush(request, ...comments.map((each) => ({ ...each, "resolved-at": undefined })));
+    notifyRequester(request, review, mailed !== undefined);
     return saved;
   });
-  const requester = store.get(":accounts", review["requested-by"]);
-  if (requester?.["confirmed-at"] && requester.id !== account.id && writerRole(store, requester.id, review))
-    await wasSent(request, conclusionMail(request, review, account, requester.email));
+  if (mailed) await wasSent(request, conclusionMail(request, review, account, mailed.email));
   return reply;
 });
 

@@ -20,7 +20,7 @@ export function requestMail(
   const again = review["based-on"] ? " again" : "";
   const subject = `${nameOf(from)} asks you to review ${titleOf(review)}${again}`;
   const link = `Open this link to read and comment:\n${url}${token ? `/reviews/${token}` : reviewPath(review)}`;
-  return { to, subject, text: paragraphs(`${subject}.`, review.context, link) };
+  return { to, replyTo: from.email, subject, text: paragraphs(`${subject}.`, review.context, link) };
 }
 
 export function conclusionMail({ url }: Service, review: StoredReview, from: Account, to: string): Mail {

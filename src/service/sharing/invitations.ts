@@ -18,7 +18,6 @@ import {
   requiredId,
 } from "@service/requests/request-checks";
 import { publicAccount } from "@service/scripts/views";
-import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { hashToken, randomToken } from "@service/storage/secrets";
 import { collaboratorsOf, grants, scriptsOf } from "./access";
@@ -112,7 +111,7 @@ export function invite(request: SignedIn, level: Level, email: string, info: Inv
 }
 
 export async function wasMailed(
-  { mail, url }: Service,
+  { account, mail, url }: SignedIn,
   to: string,
   { info, token }: Invitation,
   welcome = "",
@@ -125,6 +124,7 @@ export async function wasMailed(
   try {
     await mail({
       to,
+      replyTo: account.email,
       subject,
       text: `${subject}.\n\n${welcome && `${welcome}\n\n`}${way}:\n${url}/collaborate/${token}`,
     });
@@ -195,7 +195,8 @@ serveAction(":invitations/create", async (request, params, { level }) => {
     const invitation = store.transaction(() => {
       const made = invite(request, level, email, { ...info, ...own });
       const cause = { ...level, "performer-id": account.id, info: { "invitation-id": made.id } };
-      if (invited?.["confirmed-at"]) notify(request, { ...cause, kind: "invitation-received" }, [invited.id]);
+      if (invited?.["confirmed-at"])
+        notify(request, { ...cause, kind: "invitation-received" }, [invited.id], { hasOwnMail: true });
       return made;
     });
     if (!(await wasMailed(request, email, invitation))) notMailed.push(email);

@@ -61,7 +61,9 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
     const student = accountByEmail(request, email);
     if (!student?.["confirmed-at"]) continue;
     const where = { "script-id": copy.id, info: { "invitation-id": invitation.id } };
-    notify(request, { kind: "invitation-received", "performer-id": account.id, ...where }, [student.id]);
+    notify(request, { kind: "invitation-received", "performer-id": account.id, ...where }, [student.id], {
+      hasOwnMail: true,
+    });
   }
   return { then: { "project-id": project.id, "invalid-emails": invalid, "not-mailed": notMailed } };
 });

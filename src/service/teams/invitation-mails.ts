@@ -11,7 +11,7 @@ function invitationMail(request: SignedIn, groupName: string, to: string): Mail 
   const way = accountByEmail(request, to)?.["confirmed-at"]
     ? `Sign in with this address:\n${url}/login`
     : `Create your account with this address:\n${url}/signup?email=${encodeURIComponent(to)}`;
-  return { to, subject, text: `${subject}.\n\n${way}` };
+  return { to, replyTo: account.email, subject, text: `${subject}.\n\n${way}` };
 }
 
 /** Gives the addresses that got no mail: the hour's limit was reached, or sending failed. */

@@ -86,11 +86,13 @@ export function CommentMenu({ comment, hasCloseButton }: Props) {
   const isStored = !comment["pending?"];
   const mayAct = useQuery(":comments/may-comment?") && isStored && !isChat(comment);
   const isRoot = !comment["reply-to"];
+  // Whoever asked for the review has yet to read it.
+  const isWithheld = useQuery(":comments/withheld?");
   if (!hasCloseButton && (!isStored || items.length === 0)) return null;
   return (
     // biome-ignore lint/a11y: it only keeps clicks in its menus from opening the comment
     <div className={classes("comment-menu", hasCloseButton && "is-plain")} onClick={keepToItself}>
-      {mayAct && isRoot && <ResolveButton comment={comment} />}
+      {mayAct && isRoot && !isWithheld && <ResolveButton comment={comment} />}
       {mayAct && <EmojiPicker commentId={comment.id} />}
       {mayAct && isRoot && <CommentTagSelect comment={comment} />}
       {isStored && items.length > 0 && (

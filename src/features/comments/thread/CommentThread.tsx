@@ -5,6 +5,7 @@ import { displayName } from "@client/ui/displays/people";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
+import { assistantAccountId } from "@model/product/assistant";
 import { memo, useLayoutEffect, useRef } from "react";
 import { CommentReplyRow } from "../composer/CommentReplyRow";
 import { TagChips } from "../tags/TagChips";
@@ -55,6 +56,7 @@ export const CommentThread = memo(function CommentThread({ id, hasCloseButton, p
   useSeen(id);
   if (!comment) return null;
   const { "reply-ids": replyIds = [], "pending?": isPending } = comment;
+  const isOthers = (writer: string) => writer !== comment["account-id"] && writer !== assistantAccountId;
   return (
     <article
       aria-label={text("comment", "Comment")}
@@ -73,6 +75,7 @@ export const CommentThread = memo(function CommentThread({ id, hasCloseButton, p
           <VisibilityMenu
             value={comment.visibility ?? ":public"}
             isDisabled={isPending || !mayChange}
+            hasOthersReplies={comment["account-ids"]?.some(isOthers)}
             choose={(visibility) => event(":comments/set-visibility", { "comment-id": id, visibility })}
           />
         )}

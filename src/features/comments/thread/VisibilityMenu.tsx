@@ -6,10 +6,12 @@ import type { Visibility } from "@model/comments/records";
 type Props = {
   readonly value: Visibility;
   readonly isDisabled?: boolean;
+  /** Their words would go with it. */
+  readonly hasOthersReplies?: boolean;
   readonly choose: (visibility: Visibility) => AppEvent;
 };
 
-export function VisibilityMenu({ value, isDisabled, choose }: Props) {
+export function VisibilityMenu({ value, isDisabled, hasOthersReplies, choose }: Props) {
   const { text } = useApp();
   const isPublicOnly = useQuery(":comments/public-only?");
   const entries = [
@@ -21,7 +23,10 @@ export function VisibilityMenu({ value, isDisabled, choose }: Props) {
     {
       value: ":private",
       label: text("private", "Private"),
-      description: text("comments/private-description", "A comment only you can see"),
+      "disabled?": hasOthersReplies,
+      description: hasOthersReplies
+        ? text("comments/answered", "Others have answered, so it stays public")
+        : text("comments/private-description", "A comment only you can see"),
     },
   ] as const;
   return (

@@ -44,7 +44,11 @@ declare module "@client/core/loop/events" {
     ":comments/toggle": Opening;
     ":comments/toggle-thread": { readonly "thread-id"?: string };
     /** Asks first when there is unsent text. */
-    ":comments/?close": Target & { readonly "after-events"?: readonly AppEvent[] };
+    ":comments/?close": Target & {
+      readonly "after-events"?: readonly AppEvent[];
+      /** Also about new comments in rows that aren't shown. */
+      readonly "all?"?: boolean;
+    };
     /** Unsent answers stay with their threads. */
     ":comments/close": null;
     /** Escape in the field that changes a stored comment. */
@@ -154,16 +158,16 @@ function unsentEdit(state: State): readonly UnsentText[] {
   return isEdited ? [{ send: event(":comments/edit!"), drop: event(":comments/cancel-edit") }] : [];
 }
 
-function unsentTexts(state: State, askedId: string | undefined): readonly UnsentText[] {
+function unsentTexts(state: State, askedId: string | undefined, isAll = false): readonly UnsentText[] {
   const { "new-comment": written, "open-comment-id": openId, replies, rows, ...own } = commentsOf(state);
   const root = commentById(state, askedId) ?? commentById(state, openId);
   const reply = root && !isBlankComment(lookup(replies, root.id)) && { "comment-id": root.id };
-  const shownRows = [...keys(own["open?"])]
+  const asksAbout = [...keys(isAll ? rows : own["open?"])]
     .filter((id) => !isBlankComment(lookup(rows, id)?.content))
     .map((id) => ({ "paragraph-id": id }));
   return [
     ...(written && !isBlankComment(written.content) ? [{ send: event(":comments/submit", {}) }] : []),
-    ...shownRows.map((row) => ({
+    ...asksAbout.map((row) => ({
       send: event(":comments/submit", row),
       drop: event(":comments/cancel-new", row),
     })),
@@ -206,8 +210,9 @@ function afterSending(
 handle(":comments/?close", (context, asked) => {
   const { state } = context;
   const after = asked?.["after-events"] ?? [];
-  if (!isAnythingOpen(state)) return { dispatch: after };
-  return afterSending(context, unsentTexts(state, asked?.["comment-id"]), [
+  const isAll = asked?.["all?"];
+  if (!isAnythingOpen(state) && !isAll) return { dispatch: after };
+  return afterSending(context, unsentTexts(state, asked?.["comment-id"], isAll), [
     event(":comments/close"),
     ...after,
   ]);
