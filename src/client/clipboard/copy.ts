@@ -116,9 +116,9 @@ effect("write-clipboard", (contents, { platform: { window } }) => {
   window.removeEventListener("copy", fill, true);
 });
 
+/** Also for who only reads what a link leads to. */
 export const isCopyingDisabled = (state: State): boolean =>
-  state.topic?.[0] === ":reviews" &&
-  Boolean(lookup(state["review-info"], state.topic[1])?.info?.["watermark?"]);
+  Boolean(lookup(state["review-info"], state.edit?.["review-id"] ?? "")?.info?.["watermark?"]);
 
 function cutWhole(state: State, id: ParagraphId) {
   const paragraph = paragraphById(state, id);

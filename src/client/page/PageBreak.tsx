@@ -9,7 +9,6 @@ import type { NumberRecord } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { HeaderFooterLine } from "./HeaderFooter";
 import { CHAR_EM, lines } from "./paragraphs/paragraph-box";
-import { placedOnPage } from "./places";
 import { useEditedScript } from "./use-script";
 
 /** From the end of the text on a page to its footer, its edge and the next page's header, in lines. */
@@ -35,7 +34,6 @@ function CondensedBreak({ entry }: { readonly entry: PageEntry }) {
   const sceneNumber = entry["current-scene-number"];
   return (
     <div className="page-break is-condensed" style={{ height: lines(pageBreakLines(entry, true)) }}>
-      {placedOnPage("page-break", {})}
       <div className="page-edge" style={{ top: lines(0.9) }}>
         {sceneNumber && <span className="page-edge-scene">{formatSceneNumber(sceneNumber, scene)}</span>}
         {(beginning.base ?? 0) >= 0 && (
@@ -67,7 +65,6 @@ function FullBreak({ entry }: { readonly entry: PageEntry }) {
       style={{ height: lines(pageBreakLines(entry, false)) }}
       onClick={() => dispatch(event(":page/header-click"))}
     >
-      {placedOnPage("page-break", {})}
       {speaker && (
         <div className="page-break-line is-text" dir={direction} style={{ top: 0 }}>
           <span style={atCue}>({scriptTexts.more})</span>

@@ -12,8 +12,6 @@ type Places = {
   readonly intro: OnPage;
   /** Under the last paragraph. */
   readonly foot: OnPage;
-  /** Over each page break, taking no room. */
-  readonly "page-break": object;
   /** Beside each paragraph's first line, left of the text: the element icon, the beat marker. */
   readonly "left-margin": AtParagraph;
   /** Beside each paragraph, right of the text: change stars, badges of comments. */
@@ -26,7 +24,6 @@ const views: { [Place in keyof Places]: ComponentType<Places[Place]>[] } = {
   overlay: [],
   intro: [],
   foot: [],
-  "page-break": [],
   "left-margin": [],
   "right-gutter": [],
   translation: [],

@@ -52,6 +52,11 @@ const paragraphs: readonly Paragraph[] = [
     kind: ":quote",
     content: { t: "own day.”*", ms: [{ start: 9, end: 10, marks: { footnote: "f" } }] },
   },
+  {
+    id: "changed",
+    kind: ":action",
+    content: { t: "the redgreen door", ms: [{ start: 4, end: 7, marks: { del: true } }] },
+  },
 ];
 
 let serial = 0;
@@ -180,6 +185,7 @@ test.each([
     [[0, 4]],
     [[0, 6]],
   ],
+  ["no deleted words", "changed", { offset: 2, length: 15 }, ["e green door"], [[2, 17]], undefined],
   ["no sign of a footnote", "cited", { offset: 4, length: 5 }, ["day.”"], [[4, 9]], undefined],
 ])("a new comment quotes %s", (_, id, selection, contexts, left, marked) => {
   const window = draftWith();

@@ -25,6 +25,7 @@ declare module "@client/core/views/queries" {
     ":comments/of-nav-item": (id: ParagraphId) => readonly string[] | undefined;
     /** Also of what the filter leaves out. */
     ":comments/all-ids": () => readonly string[] | undefined;
+    ":comments/chat-ids": () => readonly string[] | undefined;
     ":comments/sidebar-ids": () => readonly string[] | undefined;
     ":comments/draft-id": () => string | undefined;
     ":comments/for-draft-fetch": (draftId: string) => CommentsFetch | undefined;
@@ -69,6 +70,7 @@ pathQueries({
   ":comments/roots-for-paragraph-id": (id) => [...index, ":paragraphs", id, ":root-ids"],
   ":comments/of-nav-item": (id) => [...index, ":nav-items", id],
   ":comments/all-ids": [...index, ":threads"],
+  ":comments/chat-ids": [...index, ":chat-ids"],
   ":comments/sidebar-ids": [...index, ":roots"],
   ":comments/draft-id": [...own, ":draft-id"],
   ":comments/for-draft-fetch": (draftId) => [":comments/for-draft", draftId],

@@ -7,7 +7,7 @@ import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { classes } from "@client/ui/styles/colors";
-import { useEffect } from "react";
+import { type CSSProperties, useEffect } from "react";
 
 function NotShown() {
   const { navigate, text } = useApp();
@@ -38,12 +38,17 @@ export function ReviewLayout() {
   const isOutline = useQuery(":reviews/shown")?.outline;
   const hasTools = useQuery(":review-tools")?.["open?"];
   if (loading === ":done")
-    return isOutline ? (
-      <Placed at="board" />
-    ) : (
-      <div className={classes("review-page", hasTools && "has-tools")}>
-        <PageContainer />
-      </div>
+    return (
+      <>
+        {isOutline ? (
+          <Placed at="board" />
+        ) : (
+          <div className={classes("review-page", hasTools && "has-tools")}>
+            <PageContainer />
+          </div>
+        )}
+        <Stamps />
+      </>
     );
   return <main className="flex-cc flex-g1">{loading === ":error" ? <NotShown /> : <LoadingDots />}</main>;
 }
@@ -55,22 +60,26 @@ const refuse = (drag: Event) => drag.preventDefault();
 /** A watermarked review prints as a blank page, and its words can't be dragged out. The clipboard refuses by itself. */
 export function Protection() {
   const isProtected = useWatermark();
-  const isStarted = useQuery(":review?");
   useEffect(() => {
-    if (!isProtected || !isStarted) return;
+    if (!isProtected) return;
     document.addEventListener("dragstart", refuse, true);
     return () => document.removeEventListener("dragstart", refuse, true);
-  }, [isProtected, isStarted]);
+  }, [isProtected]);
   return isProtected && <style type="text/css">{"@media print { html, body {display: none} }"}</style>;
 }
 
-export function Stamps() {
-  const info = useQuery(":reviews/shown")?.info;
-  if (!useQuery(":review?") || !info?.["watermark?"]) return null;
+/** They lie over the view, since a document or a phone has no page breaks. */
+function Stamps() {
+  const shown = useQuery(":topic");
+  const name = useQuery(":reviews/shown")?.info?.name?.trim();
+  const reader = useQuery(":current-account")?.email;
+  const link = useQuery(":reviews/by-token", shown?.[0] === ":reviews-pre" ? shown[1] : "");
+  const stamp = name || reader || link?.["requester-name"];
+  if (!useWatermark() || !stamp) return null;
   return (
-    <div className="review-stamps" aria-hidden>
-      <span>{info.name}</span>
-      <span>{info.name}</span>
+    <div className="review-stamps" aria-hidden style={{ "--letters": stamp.length } as CSSProperties}>
+      <span>{stamp}</span>
+      <span>{stamp}</span>
     </div>
   );
 }

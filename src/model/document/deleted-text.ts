@@ -2,7 +2,8 @@ import type { Paragraph } from "./paragraph";
 import { richTextKeys } from "./paragraph-parts";
 import { emptyRichText, joinRichTexts, type RichText, splitRichText } from "./rich-text";
 
-const valueLeft = (value: RichText): RichText =>
+/** A text as it reads without what was deleted; the same one if it holds nothing of that. */
+export const valueLeft = (value: RichText): RichText =>
   (value.ms ?? [])
     .filter(({ marks }) => marks.del)
     .reduceRight(

@@ -60,6 +60,8 @@ export type NotificationInfo = {
   /** The comment that this one answers. */
   readonly "reply-to"?: string;
   readonly emoji?: string;
+  /** Not all who have the script got the branch copy. */
+  readonly "for-chosen?"?: boolean;
   readonly "invitation-id"?: string;
   readonly "status-id"?: string | null;
   readonly "status-label"?: string;

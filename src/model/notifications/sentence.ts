@@ -58,7 +58,9 @@ function messageOf({ kind, info }: NotificationAction, text: Translate): Message
     case "collab-revoked":
       return located(kind, "**%1** revoked your access from", name);
     case "draft-published":
-      return [kind, "**%1** (**%2**) is now public", [draft, script]];
+      return info["for-chosen?"]
+        ? ["draft-shared", "**%1** shared **%2** (**%3**) with you", [name, draft, script]]
+        : [kind, "**%1** (**%2**) is now public", [draft, script]];
     case "draft-status-changed": {
       const status = named(info["status-label"], "notifications/no-status", "No status");
       return [kind, "**%1** changed **%2**'s (**%3**) status to **%4**", [name, draft, script, status]];

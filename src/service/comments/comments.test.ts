@@ -181,7 +181,8 @@ test("a private comment is its writer's alone, with its replies, and takes nobod
 
   const reply = await post(ada, { "reply-to": root.id });
   const { comments, mark } = await fetch(bob);
-  expect(comments.filter((each) => !each["deleted-at"]).map(({ id }) => id)).toEqual([root.id, reply.id]);
+  const shown = comments.filter((each) => !each["deleted-at"]).map(({ id }) => id);
+  expect(new Set(shown)).toEqual(new Set([root.id, reply.id]));
   await post(ada, { visibility: ":private" });
   expect(await hide(root)).toBe(200);
   const gone = [root, reply].map(({ id }) => ({ id, mark: expect.any(Number), "gone?": true }));

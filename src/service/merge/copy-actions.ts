@@ -23,8 +23,8 @@ import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import { addGrant, draftFor, draftRole, grants, readersOf } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
-import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
-import { grantable } from "@service/sharing/levels";
+import { inviteByMail, inviteesOf, mayInvite } from "@service/sharing/invitations";
+import { grantable, titleAt } from "@service/sharing/levels";
 import { snapshotIn } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 
@@ -132,19 +132,20 @@ serveAction(":drafts/fork", async (request, params, found) => {
       addGrant(store, level, account.id, ownRole, { "auto?": true });
     return store.put(":drafts", made.id, { ...made, "hidden-collab-ids": [own.id] });
   });
-  const cause = { "performer-id": account.id, "draft-id": copy.id };
+  const isForChosen = fields["keep-collaborators?"] !== true;
+  const cause = { "performer-id": account.id, "draft-id": copy.id, info: { "for-chosen?": isForChosen } };
   notify(request, { ...cause, kind: "draft-published" }, readersOf(store, copy));
 
   const about = {
     role,
-    title: copy.description,
+    title: titleAt(store, { "draft-id": copy.id }),
     inviter: account.name ?? account.email,
     "board?": fields["board-open?"] === true,
   };
   const notMailed: string[] = [];
   for (const { email, info } of newcomers) {
-    const invitation = invite(request, { "draft-id": copy.id }, email, { ...about, ...info });
-    if (!(await wasMailed(request, email, invitation, welcome))) notMailed.push(email);
+    const own = { ...about, ...info };
+    if (!(await inviteByMail(request, { "draft-id": copy.id }, email, own, welcome))) notMailed.push(email);
   }
   return {
     updates: dict(scriptEntries(request, account.id, script)),

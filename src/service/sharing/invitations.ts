@@ -92,7 +92,7 @@ const newInvitation = ({ account }: SignedIn, level: Level, info: Invitation["in
 });
 
 /** Whoever is invited twice has one invitation, which both mails lead to. Gives it with a new token. */
-export function invite(request: SignedIn, level: Level, email: string, info: Invitation["info"]): Invitation {
+function invite(request: SignedIn, level: Level, email: string, info: Invitation["info"]): Invitation {
   const { store } = request;
   const earlier = store
     .find(":invitations", "email", email)
@@ -110,7 +110,26 @@ export function invite(request: SignedIn, level: Level, email: string, info: Inv
   return { ...invitation, token };
 }
 
-export async function wasMailed(
+/** Mails it, and tells those who have an account already. Gives whether the mail went out. */
+export async function inviteByMail(
+  request: SignedIn,
+  level: Level,
+  email: string,
+  info: Invitation["info"],
+  welcome?: string,
+): Promise<boolean> {
+  const invited = accountByEmail(request, email);
+  const invitation = request.store.transaction(() => {
+    const made = invite(request, level, email, info);
+    const cause = { ...level, "performer-id": request.account.id, info: { "invitation-id": made.id } };
+    if (invited?.["confirmed-at"])
+      notify(request, { ...cause, kind: "invitation-received" }, [invited.id], { hasOwnMail: true });
+    return made;
+  });
+  return wasMailed(request, email, invitation, welcome);
+}
+
+async function wasMailed(
   { account, mail, url }: SignedIn,
   to: string,
   { info, token }: Invitation,
@@ -191,15 +210,7 @@ serveAction(":invitations/create", async (request, params, { level }) => {
     throw refused("You have sent very many invitations. Please try again in an hour.");
   const notMailed: string[] = [];
   for (const { email, info: own } of invitees) {
-    const invited = accountByEmail(request, email);
-    const invitation = store.transaction(() => {
-      const made = invite(request, level, email, { ...info, ...own });
-      const cause = { ...level, "performer-id": account.id, info: { "invitation-id": made.id } };
-      if (invited?.["confirmed-at"])
-        notify(request, { ...cause, kind: "invitation-received" }, [invited.id], { hasOwnMail: true });
-      return made;
-    });
-    if (!(await wasMailed(request, email, invitation))) notMailed.push(email);
+    if (!(await inviteByMail(request, level, email, { ...info, ...own }))) notMailed.push(email);
   }
   return { updates: dict(entriesAt(request, level)), then: { "not-mailed": notMailed } };
 });

@@ -1,15 +1,13 @@
 import { assignmentDocument } from "@model/teams/assignment";
-import { accountByEmail } from "@service/accounts/accounts";
 import { writeAuditLog } from "@service/audit-log/write";
 import { createProject } from "@service/desk/new-project";
 import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
 import { othersTurn } from "@service/in-turns";
-import { notify } from "@service/notifications/notify";
 import { serveAction } from "@service/requests/registry";
 import { fieldsOf, refused } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
-import { invite, mayInvite, wasMailed } from "@service/sharing/invitations";
+import { inviteByMail, mayInvite } from "@service/sharing/invitations";
 import { addressesIn } from "./addresses";
 import { teamFlags } from "./membership";
 
@@ -56,14 +54,8 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
       document,
       fields: { title: script.title, "project-id": project.id, info: { ...info, "assigned-to": email } },
     });
-    const invitation = invite(request, { "script-id": copy.id }, email, invitationInfo);
-    if (!(await wasMailed(request, email, invitation))) notMailed.push(email);
-    const student = accountByEmail(request, email);
-    if (!student?.["confirmed-at"]) continue;
-    const where = { "script-id": copy.id, info: { "invitation-id": invitation.id } };
-    notify(request, { kind: "invitation-received", "performer-id": account.id, ...where }, [student.id], {
-      hasOwnMail: true,
-    });
+    if (!(await inviteByMail(request, { "script-id": copy.id }, email, invitationInfo)))
+      notMailed.push(email);
   }
   return { then: { "project-id": project.id, "invalid-emails": invalid, "not-mailed": notMailed } };
 });

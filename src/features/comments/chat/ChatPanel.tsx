@@ -188,11 +188,13 @@ export function NarrowChat() {
   );
 }
 
-/** Opens the draft's active chat, or starts one; it counts the unread messages. */
+/** Opens the chat with unread messages, else the draft's active one, or starts one. It counts those of all chats. */
 export function ChatButton({ size }: { readonly size: number }) {
   const { text } = useApp();
   const activeId = useQuery(":chat/active-chat-id");
-  const unread = useQuery(":comments/index-entry", activeId ?? "")?.["unread-replies"];
+  const unread = useAnswers(":comments/by-id", useQuery(":comments/chat-ids") ?? [])
+    .filter((chat) => chat && !chat["resolved-at"])
+    .reduce((total, chat) => total + (chat?.["unread-replies"] ?? 0), 0);
   const mayStart = useQuery(":comments/may-comment?") !== false;
   const isOpen = Boolean(useQuery(":chat/open?"));
   if (!activeId && !mayStart) return null;

@@ -90,8 +90,16 @@ handle(":chat/toggle", ({ state }, asked = {}) => {
   };
 });
 
+/** The newest one with unread messages. */
+const chatWithNews = (state: State): string | undefined =>
+  state.edit?.["comments-index"]?.["chat-ids"].findLast(
+    (id) => !commentById(state, id)?.["resolved-at"] && indexEntryOf(state, id)?.["unread-replies"],
+  );
+
 handle(":chat/open-active", ({ state }) => {
-  const id = chatOf(state)["active-chat-id"];
+  const { "open?": isOpen, "chat-id": openId, "active-chat-id": activeId } = chatOf(state);
+  // An open one that isn't the active one was opened for its news, and closes.
+  const id = chatWithNews(state) ?? (isOpen ? openId : undefined) ?? activeId;
   return id ? { dispatch: [event(":chat/toggle", { "chat-id": id })] } : opening(state, { wish: ":active" });
 });
 

@@ -3,17 +3,32 @@ import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import type { SelectedPart } from "@client/richtext/selected-paragraphs";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
-import type { HighlightCopy } from "@model/comments/records";
+import type { CommentedField, HighlightCopy, Stretch } from "@model/comments/records";
 import { commentedTexts, highlightCopy, isCommentedField } from "@model/comments/records";
+import { valueLeft } from "@model/document/deleted-text";
 import type { Paragraph } from "@model/document/paragraph";
 import { paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
+import { emptyRichText, splitRichText } from "@model/document/rich-text";
+
+/** What was deleted since the last review, or is only kept in view, is no part of the commented words. */
+function copyOf(
+  id: ParagraphId,
+  value: RichText,
+  [start, end]: Stretch,
+  field?: CommentedField,
+): HighlightCopy {
+  const left = valueLeft(value);
+  if (left === value) return highlightCopy(id, value, [start, end], field);
+  const offsetIn = (offset: number) => valueLeft(splitRichText(value, offset)[0]).t.length;
+  return highlightCopy(id, left, [offsetIn(start), offsetIn(end)], field);
+}
 
 export function wholeCopies(paragraph: Paragraph): readonly HighlightCopy[] {
   const texts = commentedTexts(paragraph);
   return texts.length > 0
-    ? texts.map(({ field, value }) => highlightCopy(paragraph.id, value, [0, value.t.length], field))
+    ? texts.map(({ field, value }) => copyOf(paragraph.id, value, [0, value.t.length], field))
     : [highlightCopy(paragraph.id, "", [0, 0])];
 }
 
@@ -21,7 +36,7 @@ export function wholeCopies(paragraph: Paragraph): readonly HighlightCopy[] {
 const copiesOfPart = ([paragraph, start, end]: SelectedPart): readonly HighlightCopy[] =>
   start === 0 && end === fieldTextLength(paragraph)
     ? wholeCopies(paragraph)
-    : [highlightCopy(paragraph.id, paragraph.content ?? "", [start, end])];
+    : [copyOf(paragraph.id, paragraph.content ?? emptyRichText, [start, end])];
 
 /** What a new comment is about: the selection, else all of the named or focused paragraph, else nothing. */
 export function selectedCopies(state: State, named?: ParagraphId): readonly HighlightCopy[] {
@@ -32,5 +47,5 @@ export function selectedCopies(state: State, named?: ParagraphId): readonly High
   if (!paragraph) return [];
   const chosen = field ?? ":content";
   if (paragraph.id !== selectedId || length <= 0 || !isCommentedField(chosen)) return wholeCopies(paragraph);
-  return [highlightCopy(paragraph.id, fieldValue(paragraph, chosen), [offset, offset + length], chosen)];
+  return [copyOf(paragraph.id, fieldValue(paragraph, chosen), [offset, offset + length], chosen)];
 }
