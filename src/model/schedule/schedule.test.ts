@@ -48,7 +48,7 @@ import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
 import { keyPath, type Ops, setFieldsOps } from "./operations/basics";
 import { undoneOnSuccessors } from "./operations/carry-over";
 import { changeCategoryOps } from "./operations/categories";
-import { editField, editSetting, toggleTravelOps } from "./operations/fields";
+import { countMoves, editField, editSetting, toggleTravelOps, travelSets } from "./operations/fields";
 import { createGroupOps, groupInboxByLocationOps } from "./operations/groups";
 import { mergeResourcesOps } from "./operations/merge-resources";
 import {
@@ -413,6 +413,34 @@ describe("a board", () => {
       return it.picture();
     });
     expect(pictures).toEqual(["D 1 x 2 3 4 |", "D 1 1b 2 3 4 |", "D 1 2 3 4 |"]);
+  });
+
+  test("a scene that is whole again has the pages and the time of its pieces", () => {
+    const it = bench();
+    const [first] = it.strips as [string];
+    it.run((state) => splitStripOps(state, first));
+    const second = inboxOrder(it.state, it.boardId)[1]!;
+    for (const [id, pages, time] of [
+      [first, "1", "1:00"],
+      [second, "1/2", "0:45"],
+    ] as const) {
+      it.type(id, ":pages", pages);
+      it.type(id, ":shoot-duration", time);
+    }
+    it.run((state) => deleteSplitOps(state, second));
+    expect(stripById(it.state, first)).toMatchObject({ "page-lines": 81, "shoot-duration": 105 });
+  });
+
+  test("the time of a way holds for each time that the company goes it", () => {
+    const it = bench();
+    const [a, b, c] = it.strips as [string, string, string];
+    it.drop([a, b], it.day(0));
+    it.run((state) => appendDayOps(state, it.boardId));
+    it.drop([c], it.day(1));
+    it.run((state) => splitStripOps(state, b));
+    it.drop([boardOrder(it.state, it.boardId)[3]!], c);
+    it.run((state) => duplicateBoardOps(state, it.boardId, new Date(0))?.ops);
+    expect(countMoves(it.state, travelSets(it.state, b)!)).toBe(4);
   });
 
   test("the inbox sorts by location, and groups by it", () => {

@@ -142,8 +142,10 @@ export async function bookOf(
     if (bytes && size)
       pictures.set(id, { bytes, size, type: bytes[0] === 0xff ? "jpg" : bytes[0] === 0x89 ? "png" : "gif" });
   }
+  const first = text.find(({ content }) => content?.t.trim());
+  const title = first?.kind === ":title" ? first.content?.t : script.title;
   return {
-    title: xmlSafe(script.title?.trim() || "Untitled"),
+    title: xmlSafe(title?.trim() || "Untitled"),
     author: xmlSafe(script["written-by"]?.trim() ?? ""),
     language: script.language ?? "und",
     capitals: caseLanguage(state),

@@ -80,6 +80,14 @@ test("words set in capitals are so in their own language in Word, too", async ()
   expect(paragraphs[0]?.content?.t).toBe("Kapı açılır, İZMİR yanar.");
 });
 
+test.each([
+  ["as its first line says", ":title", "The Tide"],
+  ["else as its document", ":general", "Draft"],
+] as const)("a book is called %s", async (_, kind, title) => {
+  const document = documentOf([newParagraph(kind, { content: { t: "The Tide" } })]);
+  expect((await bookOf(document, { title: "Draft" }, noPictures)).title).toBe(title);
+});
+
 test("one changed word gives its page with one star", async () => {
   const paragraphs = Array.from({ length: 270 }, (_, k) => line(":action", `Line ${k} stays.`));
   const base = documentOf(paragraphs);

@@ -168,7 +168,7 @@ function SheetContext({ sheetId }: Props) {
   return (
     <div className="shot-context">
       <b>{[sceneNumberText(sheet), sheet?.["scene-heading"]?.toUpperCase()].filter(Boolean).join(" - ")}</b>
-      <p>{sheet?.synopsis}</p>
+      <p>{sheet?.["scene-synopsis"] ?? sheet?.synopsis}</p>
     </div>
   );
 }

@@ -14,8 +14,9 @@ import {
   sheetById,
 } from "@model/schedule/document";
 import { dayHoldsMore } from "@model/schedule/lookups";
-import { travelSets } from "@model/schedule/operations/fields";
+import { countMoves, travelSets } from "@model/schedule/operations/fields";
 import { travelMinutes } from "@model/schedule/resources";
+import { resourceName } from "@model/schedule/row-values";
 import type { Row, Strip } from "@model/schedule/types";
 import { stripSetupMinutes } from "@model/schedule/values";
 import type { Target } from "./drag-events";
@@ -67,11 +68,18 @@ function timeEntries(app: App, strip: Strip): readonly MenuItem[] {
   const sets = travelSets(state, strip.id);
   const toggleTravel = event(":schedule/toggle-travel-time", { "strip-id": strip.id });
   const toggleSetup = event(":schedule/toggle-setup-time", { "strip-id": strip.id });
+  const moves = sets ? countMoves(state, sets) : 0;
+  const names = [sets?.left, sets?.reached].map(resourceName);
+  const reach = moves > 1 && text("schedule/all-moves", "%1 → %2 (%3 moves)", [...names, moves]);
   return [
     sets && travelMinutes(sets.left, sets.reached) > 0
-      ? entry(text("schedule/remove-travel-time", "Remove travel time"), remove, toggleTravel)
+      ? {
+          ...entry(text("schedule/remove-travel-time", "Remove travel time"), remove, toggleTravel),
+          description: reach,
+        }
       : {
           ...entry(text("schedule/add-travel-banner-above", "Add travel banner above"), add, toggleTravel),
+          description: reach,
           "disabled?": !sets || sets.left.id === sets.reached.id,
         },
     stripSetupMinutes(sheetById(state, strip["sheet-id"]), strip) > 0

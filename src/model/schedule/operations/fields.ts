@@ -10,6 +10,7 @@ import { scheduleAnalysis } from "../derivation/derive";
 import { derivedOf } from "../derivation/result";
 import {
   boardById,
+  boardDays,
   boardSettings,
   boardStripIds,
   documentSettings,
@@ -20,10 +21,12 @@ import {
   scheduleItem,
   settingsPath,
   sheetById,
+  shotStrips,
   stripById,
+  withoutOldBoards,
 } from "../document";
 import { dayWeather } from "../lookups";
-import { needsOf, travelMinutes } from "../resources";
+import { needsOf, resourceIndexOf, travelMinutes } from "../resources";
 import type { Day, IsoDate, SettingKey, Strip } from "../types";
 import {
   DEFAULT_TRAVEL_MINUTES,
@@ -99,6 +102,19 @@ function read(format: Format, typed: unknown): Reading {
 export function travelSets(state: HoldsDocument, stripId: ParagraphId) {
   const [left, reached] = [previousStrip(state, stripId)?.id, stripId].map((id) => needsOf(state, id).set);
   return left && reached ? { left, reached } : undefined;
+}
+
+/** How often the company goes this way, on all days of all versions that are in use. They share its time. */
+export function countMoves(
+  state: HoldsDocument,
+  { left, reached }: NonNullable<ReturnType<typeof travelSets>>,
+): number {
+  const index = resourceIndexOf(state);
+  const days = scheduleBoards(withoutOldBoards(state)).flatMap(({ id }) => boardDays(state, id));
+  return days.reduce((count, day) => {
+    const sets = shotStrips(state, day.id).map((strip) => needsOf(state, strip.id, index).set?.id);
+    return count + sets.filter((id, place) => id === reached.id && sets[place - 1] === left.id).length;
+  }, 0);
 }
 
 /** What is typed on a strip of the main schedule in these fields becomes its sheet's too, while that has nothing else. */

@@ -8,6 +8,7 @@ import {
   boardDayGroups,
   boardOrder,
   boardPath,
+  boardSettings,
   boardStrips,
   dayById,
   dayStripIds,
@@ -23,6 +24,7 @@ import {
   stripById,
 } from "../document";
 import type { Banner, Day, Sheet, Strip } from "../types";
+import { withEstimate } from "../values";
 import { appendOps, insertOps, moveOps, type Ops, removeOps, setFieldsOps } from "./basics";
 
 type Ids = readonly ParagraphId[];
@@ -176,6 +178,18 @@ export function splitStripOps(state: HoldsDocument, stripId: ParagraphId): Ops {
   return insertOps(place.path, stripId, [piece]);
 }
 
+/** The piece that it was split from gets its pages and its time back, where both have their own. */
+function joinedPiece(state: HoldsDocument, { "split-from": parentId, ...piece }: Strip): Ops {
+  const parent = stripById(state, parentId);
+  if (!parent) return [];
+  const shot = [boardSettings(state, parent["board-id"]), sheetById(state, parent["sheet-id"])] as const;
+  const sum = (name: "page-lines" | "shoot-duration") =>
+    parent[name] && piece[name] ? { [name]: parent[name] + piece[name] } : {};
+  const joined = withEstimate(parent, shot, shot, sum("page-lines"));
+  const isEstimated = joined["shoot-duration"] !== parent["shoot-duration"];
+  return setFieldsOps(parent, isEstimated ? joined : { ...joined, ...sum("shoot-duration") });
+}
+
 /** The pieces that were split from this one then hang from its parent. */
 export function deleteSplitOps(state: HoldsDocument, stripId: ParagraphId): Ops {
   const [strip, place] = [stripById(state, stripId), placeOfRow(state, stripId)];
@@ -184,6 +198,7 @@ export function deleteSplitOps(state: HoldsDocument, stripId: ParagraphId): Ops 
     (each) => each["split-from"] === stripId && each !== strip,
   );
   return [
+    ...joinedPiece(state, strip),
     ...removeOps(place.path, [strip]),
     ...pieces.flatMap((piece) => setFieldsOps(piece, { "split-from": strip["split-from"] })),
   ];
