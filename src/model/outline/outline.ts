@@ -10,6 +10,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { passageIds } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
 import { beatsPath, startsAct } from "./cards";
 
@@ -144,7 +145,11 @@ export function columnTexts(state: HoldsDocument, column: Ids): readonly Ids[] {
 }
 
 /** The beats of the column that follow this one, up to the first that ends the run. */
-function runAfter(state: HoldsDocument, beatId: ParagraphId, ends: (id: ParagraphId) => boolean): Ids {
+function runAfter(
+  state: HoldsDocument,
+  beatId: ParagraphId,
+  ends: (id: ParagraphId) => boolean | undefined,
+): Ids {
   const column = columnOf(state, beatId);
   const following = column.slice(column.indexOf(beatId) + 1);
   const end = following.findIndex(ends);
@@ -160,11 +165,14 @@ export const sequenceIds = (state: HoldsDocument, beatId: ParagraphId): Ids => [
 /** Among the cards of a column, whose title is a heading of level 1, no other one lies higher than level 2. */
 const MOST_OF_CARDS = reachOf(":heading-2");
 
-/** The following beats whose headings reach less far. */
+/** The following beats whose headings reach less far; of a block's, those in its chapter. */
 export function subBeatIds(state: HoldsDocument, beatId: ParagraphId): Ids {
   const isTitle = columnOf(state, beatId)[0] === beatId;
   const reach = Math.min(reachOfBeat(state, beatId), isTitle ? Infinity : MOST_OF_CARDS);
-  return runAfter(state, beatId, (id) => reachOfBeat(state, id) >= reach);
+  const heading = linkedParagraph(state, beatId);
+  const isBlock = !isTitle && heading && reachOf(heading.kind) > SCENE_REACH;
+  const chapter = isBlock && new Set(beatsIn(state, passageIds(state, heading.id)));
+  return runAfter(state, beatId, (id) => reachOfBeat(state, id) >= reach || (chapter && !chapter.has(id)));
 }
 
 /** The text of a beat with that of all beats under it. */

@@ -25,6 +25,7 @@ const scripts = {
   "acts in parts": written("ACT1 A+ a B+ b END1 ACT2 C* c END2 ACT3 X x D+ d END3"),
   "a scene in two acts": written("ACT1 A* a1 END1 ACT2 FADE a2 B b"),
   "cards on lines": written("FADE A a1+ a2 B b1* b2 C c1+ c2 D d"),
+  "chapters without cards": written("P1+ p C1* c1 S1* s1 C2 c2 S2* s2 C3* c3", "plumetta"),
   novel: written("T by P1+ p C1* c1 S1* s1 C2 c2 C3* c3 P2+ p2 C4* c4", "plumetta"),
 };
 type Script = keyof typeof scripts;
@@ -182,6 +183,7 @@ test.each<[Script, string, Edit, string]>([
   ["cards on lines", "column a1 to the end", column("a1", "c1"), "FADE C c1 c2 D d A a1 a2 B b1 b2"],
   ["cards on lines", "column a1 removed", removeColumn("a1"), "FADE C c1 c2 D d"],
   ["novel", "column P2 to the front", column("P2", null), "T by P2 p2 C4 c4 P1 p C1 c1 S1 s1 C2 c2 C3 c3"],
+  ["chapters without cards", "card C1 on C3", drop("C1", "C3"), "P1 p C2 c2 S2 s2 C3 c3 C1 c1 S1 s1"],
   ["novel", "card C1 on C3", drop("C1", "C3"), "T by P1 p C2 c2 C3 c3 C1 c1 S1 s1 P2 p2 C4 c4"],
 ])("%s: %s", (name, _, edit, expected) => {
   expect(scriptOf(after(scripts[name], edit(scripts[name])))).toBe(expected);
