@@ -20,8 +20,11 @@ test("pictures are made to fit the largest page before they are sent", async () 
   ] as const;
   for (const [given, size, isUnchanged] of cases) {
     const fitted = await page.evaluate(([width, height]) => core.fitPicture(width, height), given);
-    expect(fitted).toEqual({ size, isUnchanged });
+    expect(fitted).toMatchObject({ size, isUnchanged });
   }
+  // A phone writes into a photo where it was taken.
+  const photo = await page.evaluate(() => core.fitPicture(600, 400, "image/jpeg"));
+  expect(photo).toEqual({ size: [600, 400], isUnchanged: false, type: "image/jpeg" });
 });
 
 test("one sound plays at a time, and each address is fetched once", async () => {

@@ -64,13 +64,13 @@ async function playSounds(commands: readonly AudioCommand[]) {
   return { events, made: made.length, sources: made.filter((audio) => audio.hasAttribute("src")).length };
 }
 
-async function fitPicture(width: number, height: number) {
+async function fitPicture(width: number, height: number, type?: string) {
   const canvas = document.createElement("canvas");
   [canvas.width, canvas.height] = [width, height];
   canvas.getContext("2d")!.fillRect(0, 0, width, height);
-  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type));
   const fitted = await fitImage(document, file!);
-  return { size: fitted.size, isUnchanged: fitted.file === file };
+  return { size: fitted.size, isUnchanged: fitted.file === file, type: fitted.file.type };
 }
 
 const core = {

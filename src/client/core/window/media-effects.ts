@@ -124,21 +124,25 @@ async function loadImage(document: Document, address: string): Promise<HTMLImage
 }
 
 /** The picture, drawn by `draw` on a canvas of that size. */
-async function toPng(
+async function drawn(
   document: Document,
   [width, height]: Pixels,
   draw: (context: CanvasRenderingContext2D) => void,
+  type = "image/png",
 ): Promise<Blob> {
   const canvas = document.createElement("canvas");
   canvas.width = width;
   canvas.height = height;
   draw(canvas.getContext("2d")!);
-  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, "image/png"));
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.9));
   if (!blob) throw new Error("no-blob-returned");
   return blob;
 }
 
-/** A picture that fits the largest page; a smaller one stays as it came. */
+/**
+ * A picture that fits the largest page. A smaller one stays as it came, but for a photo: a phone writes into it where it
+ * was taken. Drawing leaves that out, and turns the picture as it is to be seen.
+ */
 export async function fitImage(
   document: Document,
   file: Blob,
@@ -147,7 +151,8 @@ export async function fitImage(
   try {
     const image = await loadImage(document, address);
     const original: Pixels = [image.naturalWidth, image.naturalHeight];
-    const factor = imageScaleFactor(original);
+    const isPhoto = /jpe?g$/.test(file.type);
+    const factor = imageScaleFactor(original) ?? (isPhoto ? 1 : undefined);
     if (factor === undefined) return { file, size: original };
     // A line of a thousand pixels by one would vanish altogether.
     const size: Pixels = [
@@ -155,7 +160,8 @@ export async function fitImage(
       Math.max(1, Math.floor(original[1] * factor)),
     ];
     log.info("editor.state.effects.images", ":editor.state.effects.images/resizing", original, "->", size);
-    return { file: await toPng(document, size, (context) => context.drawImage(image, 0, 0, ...size)), size };
+    const draw = (context: CanvasRenderingContext2D) => context.drawImage(image, 0, 0, ...size);
+    return { file: await drawn(document, size, draw, isPhoto ? "image/jpeg" : undefined), size };
   } finally {
     URL.revokeObjectURL(address);
   }
@@ -186,7 +192,7 @@ export async function elementToPng(document: Document, element: HTMLElement): Pr
     `height:${height}px;transform:scale(2);transform-origin:top left">${html}</div></foreignObject></svg>`;
   const image = await loadImage(document, `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`);
   const size: Pixels = [Math.round(2 * width), Math.round(2 * height)];
-  return toPng(document, size, (context) => context.drawImage(image, 0, 0, ...size));
+  return drawn(document, size, (context) => context.drawImage(image, 0, 0, ...size));
 }
 
 // One player for the life of the window; it gets the dispatcher with the first command.

@@ -3,6 +3,7 @@ import { effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
 import type { Topic } from "@client/core/routes/topics";
 import { openDraftId } from "@client/core/state/accessors";
@@ -42,6 +43,9 @@ declare module "@client/core/loop/events" {
       readonly "upload-file"?: Blob;
       readonly then: AppEvent;
     };
+    /** Sends a request with the picture that is its file, once that fits. */
+    ":image/send": MutationRequest & { readonly file: Blob };
+    ":image/fitted": { readonly request: MutationRequest; readonly "upload-file"?: Blob };
     ":image/uploaded": Place & { readonly "image-id"?: string; readonly dimensions?: Pixels };
     /** Has the service fetch a pasted picture from its source once more. */
     ":image/retry-upload": { readonly "paragraph-id": ParagraphId };
@@ -176,6 +180,18 @@ handle(":image/upload", ({ asked }, { "upload-file": file, then }) => {
     ],
   };
 });
+
+handle(":image/send", (_, request) => ({
+  "resize-image": {
+    "image-file": request.file,
+    then: event(":image/fitted", { request }),
+    "on-error": request["on-error"] ?? event(":image/prepare-failed"),
+  },
+}));
+
+handle(":image/fitted", (_, { request, "upload-file": file }) => ({
+  mutate: file && [{ ...request, file }],
+}));
 
 const failure = ({ text }: HandlerContext, reason?: string) =>
   event(":notifications/show", {

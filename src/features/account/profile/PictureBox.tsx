@@ -15,8 +15,7 @@ export function PictureBox({ account }: { readonly account: Account }) {
   const chooser = useRef<HTMLInputElement>(null);
   const isSending = usePending(":accounts/set-avatar");
   const imageId = account["image-id"];
-  const setPicture = (file?: File) =>
-    dispatch(event(":mutate", { ...accountChange(text, action(":accounts/set-avatar")), file }));
+  const change = accountChange(text, action(":accounts/set-avatar"));
   const picture = imageId ? (
     <img src={uploadUrl(`/profiles/${account.id}/${imageId}`)} alt="" />
   ) : (
@@ -31,7 +30,7 @@ export function PictureBox({ account }: { readonly account: Account }) {
         accept="image/png,image/x-png,image/gif,image/jpeg"
         onChange={({ target }) => {
           const file = target.files?.[0];
-          if (file) setPicture(file);
+          if (file) dispatch(event(":image/send", { ...change, file }));
           // Otherwise the same file couldn't be chosen again.
           target.value = "";
         }}
@@ -52,7 +51,7 @@ export function PictureBox({ account }: { readonly account: Account }) {
           circle
           className="picture-removal"
           aria-label={text("account/remove-picture", "Remove profile picture")}
-          onClick={() => setPicture()}
+          onClick={event(":mutate", change)}
         />
       )}
     </div>

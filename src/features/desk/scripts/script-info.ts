@@ -83,6 +83,8 @@ handle(":scripts/add-image", ({ state }, request) => {
   const id = openDraftId(state);
   if (!id) return;
   return {
-    dispatch: [event(":mutate", { ...request, action: action(":scripts/add-image", { "draft-id": id }) })],
+    dispatch: [
+      event(":image/send", { ...request, action: action(":scripts/add-image", { "draft-id": id }) }),
+    ],
   };
 });
