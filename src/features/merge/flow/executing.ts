@@ -9,7 +9,8 @@ import { topicDraftId } from "@features/snapshots/records";
 import { notConnected } from "@features/snapshots/texts";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { type ChangeIds, chosenStrategy, mergeChanges, mergeOf, RESOLVES_COMMENTS } from "./state";
+import { chosenStrategy } from "./review";
+import { type ChangeIds, mergeChanges, mergeOf, RESOLVES_COMMENTS } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {

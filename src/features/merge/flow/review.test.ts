@@ -1,7 +1,9 @@
-import { dictById } from "@model/data";
+import type { State } from "@client/core/state/state";
+import { dict, dictById } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
+import type { Decisions, MergeAction } from "@model/merge/decisions";
 import { expect, test } from "vitest";
-import { reviewOf, unresolvedIn } from "./review";
+import { chosenStrategy, leavesLayout, reviewOf, unresolvedIn } from "./review";
 
 const withNote = (t: string): Document => {
   const line: Paragraph = { id: "n", kind: ":general", content: { t } };
@@ -17,4 +19,27 @@ test.each([
   ["a line of a note that both have reworded", withNote("a"), withNote("b"), withNote("c"), ["N"]],
 ])("a merge asks about %s", (_, base, main, branch, asked) => {
   expect(unresolvedIn(reviewOf({ versions: { base, main, branch } })!).map(({ id }) => id)).toEqual(asked);
+});
+
+test('"Reject" holds as long as one is asked about changes', () => {
+  const line = (t: string): Document => ({
+    paragraphs: dictById([{ id: "a", kind: ":general", content: { t } }]),
+    "paragraph-order": ["a"],
+  });
+  const strategyWith = (action?: MergeAction) => {
+    const decisions: Decisions = dict([[["a", ":change"], { action }]]);
+    const merge = { versions: { base: line("old"), main: line("old"), branch: line("new") }, decisions };
+    const ui = { settings: dict([[":merge.strategy/resolve-changes", ":drop"]]) };
+    // Safe: no other part is read.
+    return chosenStrategy({ topic: [":merge", "d"], edit: { merge, ui } } as unknown as State).changes;
+  };
+  expect([strategyWith(), strategyWith(":keep")]).toEqual([":drop", ":accept"]);
+});
+
+test.each([
+  [{ page: { lines: 40 } }, true],
+  [{ "short-breaks?": true }, false],
+])("a merge says that a new layout stays behind: %j", (format, isSaid) => {
+  const review = reviewOf({ versions: { base: without, main: without, branch: { ...without, format } } });
+  expect(leavesLayout(review!)).toBe(isSaid);
 });

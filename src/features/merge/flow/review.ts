@@ -1,16 +1,24 @@
 // The hunks of a merge with their decisions, as handlers and views read them.
+import { isUiToggled, uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type CommentRecord, isChat, isOpenRoot } from "@model/comments/records";
-import { type Dict, dict, lookup, remembered, values } from "@model/data";
+import { type Dict, dict, equal, lookup, remembered, removeIn, values } from "@model/data";
 import type { ChangeKind } from "@model/diff/diff-info";
 import type { Hunk } from "@model/diff/hunks";
-import type { DraftId } from "@model/document/paragraph";
+import type { Document, DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Versions } from "@model/merge/changes";
 import { type Comparison, compareForMerge, type SubdocId, subdocHunks } from "@model/merge/comparison";
-import { type Decisions, decidedAction, type MergeAction } from "@model/merge/decisions";
-import { type MergeState, mergePath } from "./state";
+import {
+  type Decisions,
+  decidedAction,
+  type MergeAction,
+  type Strategy,
+  strategyOf,
+} from "@model/merge/decisions";
+import { KEEPS_ALTERNATES, type MergeState, mergeOf, mergePath, RESOLUTION } from "./state";
 
 export type ReviewedHunk = Hunk & {
   readonly action: MergeAction | undefined;
@@ -96,6 +104,23 @@ export function unresolvedIn({ comparison, hunks }: Review): readonly Unresolved
     const conflicts = open.filter((hunk) => hunk["conflict?"]).length;
     return open.length > 0 ? [{ id, changes: open.length - conflicts, conflicts }] : [];
   });
+}
+
+/** "Reject" is a choice about undecided changes, and holds as long as one sees it. */
+export function chosenStrategy(state: State): Strategy {
+  const review = reviewOf(mergeOf(state));
+  const hasChanges = review && unresolvedIn(review).some(({ changes }) => changes > 0);
+  return strategyOf(
+    hasChanges && uiSetting(state, RESOLUTION) === ":drop" ? ":drop" : ":accept",
+    isUiToggled(state, KEEPS_ALTERNATES),
+  );
+}
+
+/** Whether the copy has a new layout, which isn't merged. */
+export function leavesLayout({ versions: { base, main, branch } }: Review): boolean {
+  // Each window sets the short breaks for itself.
+  const layoutOf = ({ format = {} }: Document) => removeIn(format, [":short-breaks?"]);
+  return [base, main].every((other) => !equal(layoutOf(branch), layoutOf(other)));
 }
 
 /** Whether the copy has changed anything on the board. */

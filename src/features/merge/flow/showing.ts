@@ -10,8 +10,8 @@ import { dict } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { markedBranch, type SubdocId } from "@model/merge/comparison";
 import { mergedDocument } from "@model/merge/merge";
-import { comparisonOf, reviewOf, touchesBoard } from "./review";
-import { BOARD, chosenStrategy, MODE, mergeChanges, mergeOf } from "./state";
+import { chosenStrategy, comparisonOf, reviewOf, touchesBoard } from "./review";
+import { BOARD, MODE, mergeChanges, mergeOf } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {

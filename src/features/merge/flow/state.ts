@@ -1,6 +1,5 @@
 // The merge in the state. It holds the three versions and what was decided; all else is derived.
 
-import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Dict } from "@model/data";
@@ -8,7 +7,7 @@ import type { Document, DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Versions } from "@model/merge/changes";
 import type { SubdocId } from "@model/merge/comparison";
-import { type Decisions, type Strategy, strategyOf } from "@model/merge/decisions";
+import type { Decisions } from "@model/merge/decisions";
 import type { PathOperation } from "@model/operations/types";
 import type { OperationList } from "@model/operations/undoing/squash";
 
@@ -82,9 +81,3 @@ export const RESOLVES_COMMENTS = ":merge.strategy/resolve-comments";
 
 /** The windowed list of the compared paragraphs. */
 export const SHEET = "merge-sheet";
-
-export const chosenStrategy = (state: State): Strategy =>
-  strategyOf(
-    uiSetting(state, RESOLUTION) === ":drop" ? ":drop" : ":accept",
-    isUiToggled(state, KEEPS_ALTERNATES),
-  );

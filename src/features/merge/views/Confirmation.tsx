@@ -8,7 +8,7 @@ import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { dict, lookup } from "@model/data";
 import { returningIds, strategyOf } from "@model/merge/decisions";
-import { type Review, unresolvedIn } from "../flow/review";
+import { leavesLayout, type Review, unresolvedIn } from "../flow/review";
 import { KEEPS_ALTERNATES, RESOLUTION, RESOLVES_COMMENTS } from "../flow/state";
 import { HunkWords } from "./HunkWords";
 import { SubdocList, SubdocRow } from "./Subdocs";
@@ -67,7 +67,7 @@ export function Confirmation({ review }: { readonly review: Review }) {
             </small>
           </SubdocRow>
         ))}
-        <SubdocList omitsEdited />
+        <SubdocList omitsEdited keepsDeleted={hasChanges && method === ":drop"} />
       </div>
       {hasChanges && (
         <RadioChoices<unknown>
@@ -104,6 +104,11 @@ export function Confirmation({ review }: { readonly review: Review }) {
         <p className="all-settled">
           <Icon icon=":phosphor/check-circle" size={16} noColor />
           {text("merge/nothing-pending", "No conflicts or pending decisions.")}
+        </p>
+      )}
+      {leavesLayout(review) && (
+        <p className="muted f7">
+          {text("merge/layout-stays", "The main draft keeps its layout. That of the copy isn’t merged.")}
         </p>
       )}
       {comments > 0 && staysBehind && (

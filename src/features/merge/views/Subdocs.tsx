@@ -73,7 +73,13 @@ export function SubdocRow({ id, title, className, children }: RowProps) {
   );
 }
 
-export function SubdocList({ omitsEdited }: { readonly omitsEdited?: boolean }) {
+type ListProps = {
+  readonly omitsEdited?: boolean;
+  /** Deletions that nobody has decided on don't happen. */
+  readonly keepsDeleted?: boolean;
+};
+
+export function SubdocList({ omitsEdited, keepsDeleted }: ListProps) {
   const { text } = useApp();
   const review = useQuery(":merge/review");
   const kinds: Readonly<Record<Subdoc["kind"], readonly [label: string, ink: string]>> = {
@@ -83,13 +89,13 @@ export function SubdocList({ omitsEdited }: { readonly omitsEdited?: boolean }) 
   };
   return [...(review?.comparison.subdocs.values() ?? [])]
     .filter(({ id, kind }) => id && id !== ":board" && !(omitsEdited && kind === ":change"))
-    .map(({ id, kind }) => (
-      <SubdocRow
-        key={id}
-        id={id}
-        className={classes("is-inner", review && subdocAction(review, id) === ":drop" && "is-dropped")}
-      >
-        <small className={kinds[kind][1]}>{kinds[kind][0]}</small>
-      </SubdocRow>
-    ));
+    .map(({ id, kind }) => {
+      const action = review && subdocAction(review, id);
+      const isDropped = action === ":drop" || (!action && keepsDeleted && kind === ":remove");
+      return (
+        <SubdocRow key={id} id={id} className={classes("is-inner", isDropped && "is-dropped")}>
+          <small className={kinds[kind][1]}>{kinds[kind][0]}</small>
+        </SubdocRow>
+      );
+    });
 }

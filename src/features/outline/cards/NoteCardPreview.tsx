@@ -90,6 +90,7 @@ function Locate({ card }: { readonly card: Paragraph }) {
   const { text } = useApp();
   const isMain = Boolean(useQuery(":edited-draft")?.master);
   const isEditable = useQuery(":outline/editable?");
+  const hasText = useQuery(":outline/linked-id", card.id) !== undefined;
   const open = (isInScript: boolean): readonly AppEvent[] => [
     event(":research-mode/exit"),
     event(":outline/open-item", { id: card.id, "in-script?": isInScript }),
@@ -111,7 +112,8 @@ function Locate({ card }: { readonly card: Paragraph }) {
         { label: text("board/view-on-board", "View beat on board"), "on-click": open(false) },
         { label: text("board/view-in-script", "View beat in script"), "on-click": open(true) },
         isMain &&
-          isEditable && {
+          isEditable &&
+          hasText && {
             label: text("board/edit-in-copy", "Edit Beat in Branch Copy"),
             "on-click": event(":board/edit-beat-in-private-copy", { "beat-id": card.id }),
           },
