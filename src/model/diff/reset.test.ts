@@ -75,12 +75,13 @@ test("a reset leads from any document to any other, and leaves nothing to reset"
     }
 });
 
-test("locked pages keep their format", () => {
+test("locked pages keep their layout", () => {
   const [from, to] = [40, 50].map(
     (lines): Document => ({
       paragraphs: dictById([]),
       "paragraph-order": [],
       format: { page: { lines } },
+      "custom-elements": dict([[":song", { top: lines }] as const]),
       production: { "page-lock-level": 1 },
     }),
   );

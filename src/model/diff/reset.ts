@@ -221,13 +221,16 @@ function settingOps(now: Document, target: Document): Operations {
     // Safe: the keys of a stored map are segments of a path.
     [...entriesOf(document[key] ?? {})].map(([name]): Path => [`:${key}`, name as PathSegment]);
   // Locked pages would break elsewhere.
-  const keepsFormat = Boolean(now.production?.["page-lock-level"]);
+  const keepsLayout = Boolean(now.production?.["page-lock-level"]);
   const fields = [
     ...namesIn(now, "format"),
     ...(["format", "custom-elements", "translations"] as const).flatMap((key) => namesIn(target, key)),
   ]
     // Each window sets the short breaks for itself.
-    .filter(([key, name]) => name !== ":short-breaks?" && !(keepsFormat && key === ":format"))
+    .filter(([, name]) => name !== ":short-breaks?")
+    .filter(
+      (path) => !keepsLayout || path[0] === ":translations" || (path[0] !== ":format" && !getIn(now, path)),
+    )
     .filter((path) => !equal(getIn(now, path) ?? null, getIn(target, path) ?? null))
     // Safe: a field's path may name what the document defines.
     .map((path) => [path as unknown as Field, getIn(target, path) ?? null] as const);

@@ -239,6 +239,9 @@ handle(":revert-mode/?revert-all!", ({ state, text }) => {
     "info-kind": ":warn",
     info: [
       text("revert-mode/kept", "The present text is kept as a snapshot: %1", [kept]),
+      ...(branch.document.production?.["page-lock-level"]
+        ? [text("revert-mode/pages-locked", "Pages stay locked, with the layout that they have now.")]
+        : []),
       ...descriptions(ops).map((words) => text(`operations/${words}`, words)),
     ],
     then: event(":revert-mode/revert-all!", { ...of, description: kept }),
