@@ -1,13 +1,17 @@
 // An action changes what it shows, and what several places show has one name in all of them.
+import type { System } from "@client/core/loop/components";
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { stepListOf } from "@client/shell/palette-steps";
 import { choicesFor } from "@features/outline/search/choices";
-import { dictById, equal, keys, lookup, merge, setOf, values } from "@model/data";
+import { dict, dictById, equal, isUuid, keys, lookup, merge, setOf, values } from "@model/data";
+import { effectiveFormat } from "@model/document/document-format";
 import { type NewFields, newParagraphOfKind } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
+import { orderParagraphs } from "@model/document/paragraph";
 import { layMarks, type ParagraphId } from "@model/document/rich-text";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { outlineText } from "@model/files/draft-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentOf } from "@model/files/test-script";
@@ -16,7 +20,9 @@ import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { productionTagCounts, taggingsByScene } from "@model/production/breakdown";
 import { newTagging } from "@model/production/tagging-ops";
-import { testTags } from "@model/schedule/test-schedule";
+import { inboxOrder } from "@model/schedule/document";
+import { duplicateBoardOps } from "@model/schedule/operations/versions";
+import { after, scheduleOf, taggedScript, testTags } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import "./features";
 import "./late";
@@ -31,8 +37,18 @@ const made = (name: string, kind: Paragraph["kind"], fields: NewFields = {}): Pa
 
 const highlighted = layMarks({ t: "One. Two. Three." }, [0, 3], { highlight: "red" });
 
-const project: readonly Paragraph[] = [
-  made("scene", ":scene", { content: { t: "INT. HALL - DAY" }, "beat-id": id("card") }),
+const paragraphs: readonly Paragraph[] = [
+  made("scene", ":scene", {
+    content: { t: "INT. HALL - DAY" },
+    "beat-id": id("card"),
+    "scene-number": { base: 6, sub: [0] },
+  }),
+  made("line", ":action", {
+    content: layMarks({ t: "He takes the gun." }, [13, 16], { "production-tagging": id("prop") }),
+    alts: [id("wording")],
+  }),
+  made("wording", ":action", { content: { t: "The gun is gone." }, "alt?": true, "parent-id": id("line") }),
+  newTagging(id("prop"), "tag-Props", "Gun", {}) as Paragraph,
   made("card", ":outline/beat", { title: { t: "Calm" } }),
   made("parked card", ":outline/beat", { title: { t: "Storm" } }),
   made("parked scene", ":scene", { content: { t: "EXT. SEA - NIGHT" }, "beat-id": id("parked card") }),
@@ -61,15 +77,29 @@ const project: readonly Paragraph[] = [
   made("page", ":general", { content: layMarks(highlighted, [10, 15], { highlight: "red" }) }),
 ];
 
-const document: Document = {
-  paragraphs: dictById(project),
-  "paragraph-order": [id("scene")],
+const project: Document = {
+  paragraphs: dictById(paragraphs),
+  "paragraph-order": [id("scene"), id("line")],
+  production: { taggings: [id("prop")] },
   stash: [id("stashed")],
   notes: [id("note"), id("source")],
   outline: { beats: [id("card"), id("parked card")] },
 };
 
-/** "name: field" for what is different, "+ kind" for what is new and "- name" for what has gone. */
+/** What readers and the production know of the script. */
+function facts(state: { readonly document: Document }): readonly string[] {
+  const format = lookup(effectiveFormat(state).elements, ":scene");
+  const numbers = orderParagraphs(state).flatMap(({ id: scene, "scene-number": number }) =>
+    number ? `${scene} is ${formatSceneNumber(number, format)}` : [],
+  );
+  const props = Array.from(
+    taggingsByScene(testTags, state).taggings,
+    ([prop, { "scene-ids": scenes }]) => `${prop} is in ${[...scenes]}`,
+  );
+  return [...numbers, ...props];
+}
+
+/** "name: field" for what is different, "+ kind" for what is new and "- name" for what has gone; "!" is no longer true. */
 function changes(before: Document, after: Document): readonly string[] {
   const changed = Array.from(values(after.paragraphs)).flatMap((paragraph) => {
     const old = lookup(before.paragraphs, paragraph.id);
@@ -77,27 +107,82 @@ function changes(before: Document, after: Document): readonly string[] {
     const fields = new Set([...Object.keys(old), ...Object.keys(paragraph)]) as Set<keyof Paragraph>;
     return [...fields]
       .filter((field) => !equal(old[field] ?? null, paragraph[field] ?? null))
-      .map((field) => `${paragraph.id}: ${field}`);
+      .map((field) => `${isUuid(paragraph.id) ? paragraph.kind : paragraph.id}: ${field}`);
   });
+  const known = facts({ document: after });
+  const untrue = facts({ document: before }).filter((fact) => !known.includes(fact));
+  const settings = (["format", "custom-elements"] as const)
+    .filter((name) => !equal(before[name] ?? dict(), after[name] ?? dict()))
+    .map((name) => `document: ${name}`);
   const gone = Array.from(keys(before.paragraphs)).filter((each) => !lookup(after.paragraphs, each));
-  return [...changed, ...gone.map((each) => `- ${each}`)].sort();
+  return [
+    ...changed,
+    ...settings,
+    ...gone.map((each) => `- ${each}`),
+    ...untrue.map((fact) => `! ${fact}`),
+  ].sort();
 }
 
+const template = {
+  id: "t",
+  kind: ":format",
+  format: { page: { lines: 50 }, elements: dict([[":scene", { "numbers-format": ":pre-sub" }]]) },
+};
+
+const published = scheduleOf(taggedScript([["INT. HALL - DAY", "NORA"]]));
+const copy = duplicateBoardOps(published.state, published.boardId, new Date(0))!;
+const withCopy = after(published.state, copy.ops);
+const [tried] = inboxOrder(withCopy, copy["board-id"]) as [ParagraphId];
+
+type Row = readonly [
+  action: string,
+  events: readonly AppEvent[],
+  changed: readonly string[],
+  document: Document,
+];
+
 // Each row names all that changes in a project where other work hangs on the same words.
-test.each<readonly [action: string, events: readonly AppEvent[], changed: readonly string[]]>([
+test.each<Row>([
   [
     "deleting a parked scene from the stash asks first",
     [event(":stash/ask-to-delete", { id: id("stashed") })],
     ["? Delete the text of Storm?"],
+    project,
   ],
   [
     "importing highlights again adds the new one",
     [event(":sources/import-highlights", { "source-content-id": id("source") })],
     ["+ :citation", "+ :general", "note: paragraph-order"],
+    project,
   ],
-])("%s", (_, events, changed) => {
-  const state = { topic: [":drafts", "d"], document, "env-info": { app: "kestranepro" } } as unknown as State;
-  const window = testSystem({ state });
+  [
+    "choosing an alternate leaves the prop in its scene",
+    [event(":alts/switch-into-document", { "paragraph-id": id("line"), "alt-id": id("wording") })],
+    ["line: content", "wording: content"],
+    project,
+  ],
+  [
+    "a format template leaves the numbers of the scenes",
+    [event(":ui/set-value", { setting: ":template-to-apply", value: "t" }), event(":templates/apply-format")],
+    ["document: format"],
+    project,
+  ],
+  [
+    "what is typed on a copy of the schedule stays there",
+    [event(":schedule/edit-field", { "strip-id": tried, col: ":shots", value: "12" })],
+    [":schedule/strip: shots"],
+    withCopy.document,
+  ],
+])("%s", (_, events, changed, document) => {
+  const common = {
+    topic: [":drafts", "d"],
+    "env-info": { app: "kestranepro" },
+    "desk/state": { templates: { format: [template] } },
+  };
+  // Safe, here and below: the handlers of these events read no more.
+  const given = { ":analyzer": { post() {} }, ":channel": { dropCursor() {} } } as unknown as Partial<System>;
+  const state = { ...common, document } as unknown as State;
+  const window = testSystem({ state, given });
   for (const each of events) window.dispatch(each);
   const asked = window.events().flatMap(([name, prompt]) => (name === ":ui.prompt/open" ? [prompt] : []));
   const questions = (asked as { readonly message: string }[]).map(({ message }) => `? ${message}`);
