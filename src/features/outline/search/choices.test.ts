@@ -2,7 +2,7 @@ import type { State } from "@client/core/state/state";
 import { dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { expect, test } from "vitest";
-import { choicesFor } from "./choices";
+import { choicesFor, firstChoice } from "./choices";
 
 test("a typed filter finds elements and beats, and offers neither notes nor new ones", () => {
   const cards = (["plot", "character", "beat"] as const).map((kind) =>
@@ -23,3 +23,31 @@ test("a typed filter finds elements and beats, and offers neither notes nor new 
   expect(found("rain")).toEqual(["The plot Rain", "The character Rain", "The beat Rain"]);
   expect(found("snow")).toEqual([]);
 });
+
+test.each([
+  [
+    "ann",
+    ["Anna", "Ann leaves", "Create storyline 'ann'", "Create character 'ann'", "Create location 'ann'"],
+    0,
+  ],
+  ["anna", ["Joanna", "Anna"], 1],
+  ["zoë", ["Create storyline 'zoë'", "Create character 'zoë'", "Create location 'zoë'"], 0],
+])(
+  "for %j a card's tags offer what has that in its name, and new ones while nobody is called so",
+  (typed, offered, first) => {
+    const characters = (typed === "anna" ? ["Joanna", "Anna"] : ["Anna"]).map((t) =>
+      newParagraph(":outline/character", { title: { t } }),
+    );
+    const beat = newParagraph(":outline/beat", { title: { t: "Ann leaves" } });
+    const document = {
+      paragraphs: dictById([...characters, beat]),
+      "paragraph-order": [],
+      outline: { characters: characters.map(({ id }) => id), beats: [beat.id] },
+    };
+    const text = (_: string, english: string, args: readonly unknown[] = []) =>
+      english.replace("%1", String(args[0]));
+    const choices = choicesFor({ document } as State, text as never, {}, typed);
+    expect(choices.map(({ label }) => label)).toEqual(offered);
+    expect(firstChoice(choices, typed)).toBe(first);
+  },
+);

@@ -3,6 +3,7 @@ import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { App } from "@client/core/views/view";
 import { type Keyword, values } from "@model/data";
+import { nameKey } from "@model/document/letter-case";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -98,6 +99,16 @@ function notesToCreate(state: State, text: App["text"], query: string): readonly
   ];
 }
 
+const isCalled = ({ card, label }: Choice, name: string): boolean =>
+  card !== undefined && nameKey(label.trim()) === nameKey(name.trim());
+
+/** The one that Enter takes: who types a whole name means nothing longer. */
+export const firstChoice = (choices: readonly Choice[], query: string): number =>
+  Math.max(
+    0,
+    choices.findIndex((choice) => isCalled(choice, query)),
+  );
+
 /** What the panel offers for a typed text. */
 export function choicesFor(
   state: State,
@@ -116,5 +127,8 @@ export function choicesFor(
   const matches = all.filter(isMatch);
   if (query.trim() === "") return matches;
   if (mode["note-link?"]) return [...matches, ...notesToCreate(state, text, query)];
-  return matches.length > 0 || isDocument ? matches : elementsToCreate(text, query);
+  if (isDocument || matches.some((choice) => isElementKind(choice.kind) && isCalled(choice, query)))
+    return matches;
+  const created = elementsToCreate(text, query);
+  return matches.length > 0 ? [...matches, ...created.map((choice) => ({ ...choice, group: "" }))] : created;
 }

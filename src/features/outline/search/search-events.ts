@@ -14,7 +14,7 @@ import { type OrderPath, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isElementKind, setFieldOps, storyValue } from "@model/outline/cards";
 import { addElementEvents } from "../elements/element-events";
-import { type Choice, choicesFor, type SearchMode } from "./choices";
+import { type Choice, choicesFor, firstChoice, type SearchMode } from "./choices";
 
 type Opening = SearchMode & {
   /** It stands beside the contents, not on the board. */
@@ -70,7 +70,8 @@ const searchOf = (state: State) => state.edit?.cards?.autocompleter ?? undefined
 const store = (search: CardSearch | null): Effects => ({ "apply-ops": [{ p: searchPath, set: search }] });
 
 function search({ state, text }: HandlerContext, opening: Opening, typed: string): Effects {
-  return store({ ...opening, query: typed, selection: 0, choices: choicesFor(state, text, opening, typed) });
+  const choices = choicesFor(state, text, opening, typed);
+  return store({ ...opening, query: typed, selection: firstChoice(choices, typed), choices });
 }
 
 handle(":cards/open-autocompleter", (context, opening) => ({
