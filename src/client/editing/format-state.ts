@@ -2,6 +2,7 @@ import type { State } from "@client/core/state/state";
 import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
 import { marksOfFormat } from "@model/document/format-marks";
 import type { Paragraph } from "@model/document/paragraph";
+import { countIn } from "@model/document/paragraph-parts";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, Marks } from "@model/document/rich-text";
 import { countWords } from "@model/document/text-patterns";
@@ -37,7 +38,7 @@ export function selectedCountOps(
 ): readonly PathOperation[] {
   if (!state.edit?.analysis) return [];
   const sum = (count: (text: string) => number) =>
-    selected?.reduce((total, { content }) => total + count(content?.t ?? ""), 0) ?? null;
+    selected?.reduce((total, paragraph) => total + countIn(paragraph, count), 0) ?? null;
   return setChangedOps(
     state,
     [":edit", ":analysis"],

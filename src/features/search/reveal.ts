@@ -54,9 +54,10 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
       return [scrollTo(owner), ...openHolder(":alts")];
     case ":board":
       if (isNarrow) return [event(":nav-outline/set-focus-id", { "item-id": id })];
-      return isBeat(id)
-        ? eventList(toBoard, event(":outline/open-card", { "card-id": id, "no-focus?": true }))
-        : [event(":sidebar-right/open", { tab: ":story-elements" })];
+      return eventList(
+        isBeat(id) ? toBoard : event(":sidebar-right/open", { tab: ":story-elements" }),
+        event(":outline/open-card", { "card-id": id, "no-focus?": true }),
+      );
     case ":notes":
       return [...openHolder(), event(":focus/scroll-to", { "paragraph-id": id, "note?": true })];
     case ":comments":

@@ -1,7 +1,7 @@
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
 import type { Text } from "@client/core/views/translation";
-import { type Dict, getIn, isRecord, values } from "@model/data";
+import { compareNames, type Dict, getIn, isRecord, values } from "@model/data";
 
 export type Member = {
   readonly email: string;
@@ -78,7 +78,7 @@ query(":teams/stats", (id) => ({
 function recordsIn<Group extends Team | Organization>(fetched: Fetched): Group[] {
   // Safe: the service puts nothing else with an id there.
   const groups = [...values(fetched)].filter((value) => isRecord(value) && "id" in value) as Group[];
-  return groups.sort((a, b) => a.name.localeCompare(b.name, "en", { numeric: true }));
+  return groups.sort((a, b) => compareNames(a.name, b.name));
 }
 
 const isAwaited = (fetched: Fetched): boolean =>

@@ -1,4 +1,5 @@
 export { changedKeys, entrySum } from "./changed-keys";
+export { compareNames } from "./compare-names";
 export { InvariantError } from "./invariant-error";
 export { type Id, isKeyword, isUuid, type Keyword, keywordOf, nameOf } from "./keyword";
 export {

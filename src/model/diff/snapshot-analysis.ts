@@ -1,10 +1,10 @@
 import { type Dict, dict, entries, equal, has, lookup, remembered, setOf, type ValueSet } from "@model/data";
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
-import { speltParagraphs } from "@model/document/letter-case";
+import { nameKey, speltParagraphs } from "@model/document/letter-case";
 import { paragraphHeightLines } from "@model/document/lines/page-geometry";
 import { paragraphLines } from "@model/document/lines/paragraph-lines";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { characterParts } from "@model/document/paragraph-parts";
+import { characterParts, countIn } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { countWords } from "@model/document/text-patterns";
 import type { DocumentOperation } from "@model/operations/types";
@@ -65,7 +65,7 @@ const sizeOf = remembered(
       paragraph.kind === ":dialogue" || paragraph.kind === ":dual"
         ? paragraphLines(paragraph, format).length
         : 0,
-    words: countWords(paragraph.content?.t ?? ""),
+    words: countIn(paragraph, countWords),
   }),
 );
 
@@ -128,10 +128,11 @@ function spokenLines(
   paragraphs: readonly Paragraph[],
   format: DocumentFormat,
 ): SnapshotAnalysis["characters"] {
-  const spoken = new Map<string, { readonly lines: number }>();
+  const spoken = new Map<string, readonly [name: string, { readonly lines: number }]>();
   const add = (cue: string | undefined, lines: number) => {
     const name = characterParts(cue ?? "")["character/name"];
-    if (name) spoken.set(name, { lines: (spoken.get(name)?.lines ?? 0) + lines });
+    const [known = name, before] = spoken.get(nameKey(name)) ?? [];
+    if (name) spoken.set(nameKey(name), [known, { lines: (before?.lines ?? 0) + lines }]);
   };
   let cue: string | undefined;
   for (const paragraph of paragraphs) {
@@ -141,7 +142,7 @@ function spokenLines(
       for (const own of [paragraph.character, paragraph["right-character"]])
         add(own?.t, sizeOf(paragraph, format).lines);
   }
-  return dict(spoken);
+  return dict(spoken.values());
 }
 
 const outlineItemIds = ({

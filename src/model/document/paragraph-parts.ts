@@ -55,3 +55,9 @@ const fieldsByKind: { readonly [kind: string]: readonly RichTextKey[] } = {
 /** The rich-text fields of a paragraph, in order. */
 export const richTextKeys = ({ kind }: Pick<Paragraph, "kind">): readonly RichTextKey[] =>
   Object.hasOwn(fieldsByKind, kind) ? fieldsByKind[kind]! : CONTENT;
+
+/** Words or signs in all that the paragraph says: a dual dialogue has two speeches. */
+export const countIn = (
+  paragraph: Pick<Paragraph, "kind" | RichTextKey>,
+  count: (text: string) => number,
+): number => richTextKeys(paragraph).reduce((sum, key) => sum + count(paragraph[key]?.t ?? ""), 0);

@@ -1,8 +1,9 @@
 import { remembered } from "@model/data";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { countIn } from "@model/document/paragraph-parts";
 import { countWords } from "@model/document/text-patterns";
 
-const wordsOf = remembered((paragraph: Paragraph) => countWords(paragraph.content?.t ?? ""));
+const wordsOf = remembered((paragraph: Paragraph) => countIn(paragraph, countWords));
 
 /** In the main text, as a writer's progress is counted. */
 export const wordsIn = (document: Document): number =>

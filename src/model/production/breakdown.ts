@@ -1,5 +1,5 @@
 // Which elements occur in which scene. Nothing of it is stored, and it needs no pages: it reads the document alone.
-import { keys, keywordOf, lookup, remembered, setOf } from "@model/data";
+import { compareNames, keys, keywordOf, lookup, remembered, setOf } from "@model/data";
 import { nameKey, speltParagraphs } from "@model/document/letter-case";
 import {
   type HoldsDocument,
@@ -349,7 +349,7 @@ export function tagTaggingsSorted(
     scene: firstSceneIndex(breakdown, tagging.id),
   }));
   keyed.sort((a, b) => {
-    const [byTitle, byScene] = [a.title.localeCompare(b.title), a.scene - b.scene];
+    const [byTitle, byScene] = [compareNames(a.title, b.title), a.scene - b.scene];
     return sort.column === ":scene-ids" ? byScene || byTitle : byTitle || byScene;
   });
   const sorted = keyed.map(({ tagging }) => tagging);

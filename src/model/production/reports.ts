@@ -1,6 +1,6 @@
 // The rows of the reports, for one script in a window and for all scripts of a series in the service.
 
-import { entries, lookup } from "@model/data";
+import { compareNames, entries, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
@@ -81,7 +81,7 @@ function sceneRows(document: Document, analysis: Analysis): readonly SceneRow[] 
       "page-number": pageLabel(document, analysis, heading.id),
       characters: speakers
         .flatMap(([name, report]) => (report["scene-ids"].has(heading.id) ? [name.toUpperCase()] : []))
-        .sort(),
+        .sort(compareNames),
     };
   });
 }
@@ -117,7 +117,7 @@ function reportOf(
   cast: readonly CastRow[],
   speaks: (name: string) => boolean,
 ): Report {
-  const byName = cast.toSorted((a, b) => a.character.localeCompare(b.character));
+  const byName = cast.toSorted((a, b) => compareNames(a.character, b.character));
   return {
     scenes,
     locations: locationRows(scenes),

@@ -1,6 +1,6 @@
 // Shots and their lists. A script's shots belong to scenes; in a schedule every sheet has a list of its own.
 
-import { setOf } from "@model/data";
+import { compareNames, setOf } from "@model/data";
 import { caseLanguage } from "@model/document/case-language";
 import { capitalsOf } from "@model/document/letter-case";
 import {
@@ -100,7 +100,7 @@ export const sceneShots = (
 export const shotSubjectsText = (state: HoldsDocument, shot: Shot): string =>
   [...(shot.subjects ?? [])]
     .flatMap((id) => capitalsOf(paragraphById(state, id), caseLanguage(state)) || [])
-    .sort()
+    .sort(compareNames)
     .join(", ");
 
 export const shotMainImage = ({ images, "main-image-id": mainId }: Shot): ShotImage | undefined =>

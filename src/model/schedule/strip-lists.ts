@@ -1,5 +1,5 @@
 // Sheets and strips in the orders in which lists and pickers show them.
-import { type Dict, entries, lookup } from "@model/data";
+import { compareNames, type Dict, entries, lookup } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
@@ -52,7 +52,7 @@ export function scriptIdsInEpisodeOrder(state: HoldsScripts): readonly string[] 
   const title = (id: string) => lookup(state.scripts, id)?.title?.toLowerCase() ?? "";
   const episode = (id: string) => scriptEpisode(state, id) ?? LAST;
   return Array.from(entries(state.document?.scripts), ([id]) => id).sort(
-    (a, b) => episode(a) - episode(b) || title(a).localeCompare(title(b)) || a.localeCompare(b),
+    (a, b) => episode(a) - episode(b) || compareNames(title(a), title(b)) || a.localeCompare(b),
   );
 }
 

@@ -23,9 +23,12 @@ const WORD = String.raw`[\p{L}\p{M}\p{N}_]`;
 const beginsWord = new RegExp(`^${WORD}`, "u");
 const endsWord = new RegExp(`${WORD}$`, "u");
 
-/** What is typed with a straight quote stands in the text with a curly one, and the other way round. */
-const alikeQuotes = (pattern: string): string =>
-  pattern.replace(/['‘’]/g, "['‘’]").replace(/["“”„]/g, '["“”„]');
+/** What is typed with straight quotes and plain spaces may stand in the text with others, and the other way round. */
+const alikeSigns = (pattern: string): string =>
+  pattern
+    .replace(/['‘’]/g, "['‘’]")
+    .replace(/["“”„]/g, '["“”„]')
+    .replace(/[^\S\n]/g, "[^\\S\\n]");
 
 /** In the order in which Vietnamese letters take two of them. */
 const ACCENTS =
@@ -56,7 +59,7 @@ function patternOf({ term, "match-case?": matchesCase, "whole-word?": isWhole }:
   const after = isWhole && endsWord.test(term) ? `(?!${WORD})` : "";
   const letters = escapeForPattern(term);
   return new RegExp(
-    before + (matchesCase ? letters : alikeQuotes(withAccents(letters))) + after,
+    before + alikeSigns(matchesCase ? letters : withAccents(letters)) + after,
     matchesCase ? "gu" : "giu",
   );
 }

@@ -33,7 +33,8 @@ test.each<[string, string, Partial<TermOptions>, number[] | undefined]>([
   ["", "cat", {}, undefined],
   ["cat", "cat", { "skip-elements": [":action"] }, undefined],
   ["\"don't", "“Don’t", {}, [0]],
-  ["don't", "don’t don't", { "match-case?": true }, [6]],
+  ["don't", "don’t don't Don't", { "match-case?": true }, [0, 6]],
+  ["quoi ?", "Quoi\u00a0?", {}, [0]],
 ])("%j in %j with %j", (term, t, options, offsets) => {
   expect(find({ t }, { ...options, term })).toEqual(offsets);
 });

@@ -1,4 +1,4 @@
-import { dict, type Path } from "@model/data";
+import { compareNames, dict, type Path } from "@model/data";
 import { implies, type Role } from "@model/sharing/roles";
 import { keepersOf, keepForMembers } from "@service/accounts/closing/heirs";
 import { finishInTurns } from "@service/in-turns";
@@ -46,7 +46,7 @@ export function projectEntries({ store }: Service, accountId: string, project: P
     .filter((record) => !record["revoked-at"]);
   const folders = store
     .find(":folders", "project-id", project.id)
-    .toSorted((a, b) => a.label.localeCompare(b.label, "en", { numeric: true }));
+    .toSorted((a, b) => compareNames(a.label, b.label));
   const role = projectRole(store, accountId, project.id);
   const invitations = implies(role, "admin") ? pendingInvitations(store, "project-id", project.id) : [];
   const record = {

@@ -1,5 +1,5 @@
 import { heavyJob } from "@engines/jobs/heavy-job";
-import { dict } from "@model/data";
+import { compareNames, dict } from "@model/data";
 import { projectFor } from "@service/desk/projects";
 import { encodeInTurns } from "@service/in-turns";
 import { serveQuery } from "@service/requests/registry";
@@ -26,7 +26,7 @@ serveQuery(":reports/bible", async (request, projectId) => {
   const scripts = store
     .find(":scripts", "project-id", project.id)
     .filter(isEpisode)
-    .sort((a, b) => episodeOf(a) - episodeOf(b) || a.title.localeCompare(b.title, "en", { numeric: true }));
+    .sort((a, b) => episodeOf(a) - episodeOf(b) || compareNames(a.title, b.title));
   const episodes: { readonly title: string; readonly encoded: string }[] = [];
   for (const { title, "master-id": id } of scripts) {
     await documents.load(id, account.id);

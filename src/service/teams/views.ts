@@ -1,4 +1,4 @@
-import { dict, getIn, type Path } from "@model/data";
+import { compareNames, dict, getIn, type Path } from "@model/data";
 import { type SignedIn, type StateUpdates, serveQuery } from "@service/requests/registry";
 import { notFound } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
@@ -34,7 +34,7 @@ const organizationView = (service: Service, organization: Organization) => ({
   info: { "school?": organization["school?"] },
   "team-ids": service.store
     .find(":teams", "organization-id", organization.id)
-    .toSorted((a, b) => a.name.localeCompare(b.name, "en", { numeric: true }))
+    .toSorted((a, b) => compareNames(a.name, b.name))
     .map(({ id }) => id),
   members: membersOf(service, organization.id)
     .filter(isActive)

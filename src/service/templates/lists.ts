@@ -1,4 +1,4 @@
-import { dict } from "@model/data";
+import { compareNames, dict } from "@model/data";
 import type { Template, TemplateContent, TemplateKind, TemplateLists } from "@model/templates/template";
 import { projectsOf } from "@service/desk/projects";
 import { type StateUpdates, serveQuery } from "@service/requests/registry";
@@ -26,7 +26,7 @@ export function templatesOf(service: Service, accountId: string): readonly Store
   return [...new Set([...ownIds, ...sharedIds])]
     .flatMap((id) => store.get(":templates", id) ?? [])
     .filter((template) => !template["archived-at"])
-    .sort((a, b) => a.description.localeCompare(b.description, "en", { numeric: true }));
+    .sort((a, b) => compareNames(a.description, b.description));
 }
 
 export const contentOf = ({ store }: Service, { id }: StoredTemplate): TemplateContent =>

@@ -2,6 +2,7 @@ import { useApp } from "@client/core/views/view";
 import { displayName } from "@client/ui/displays/people";
 import { Autocompleter } from "@client/ui/inputs/Autocompleter";
 import { useAnswers } from "@client/ui/use-answers";
+import { compareNames } from "@model/data";
 import { AccountFace } from "../thread/parts";
 
 type Props = {
@@ -20,7 +21,7 @@ export function AccountList({ accountIds, above, isSorted, onSelect, onDismiss }
   );
   return (
     <Autocompleter
-      choices={isSorted ? known.toSorted((a, b) => a.name.localeCompare(b.name)) : known}
+      choices={isSorted ? known.toSorted((a, b) => compareNames(a.name, b.name)) : known}
       itemPath=":name"
       itemRenderFn={({ id, name }) => (
         <span className="flex-c gap2">

@@ -4,7 +4,7 @@ import type { Topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { fuzzySearchByKeys } from "@client/ui/lists/fuzzy-searches";
-import { size, values } from "@model/data";
+import { compareNames, size, values } from "@model/data";
 
 /** The lists of the desk, each with a view state of its own. */
 export type ScriptsViewKind = ":all" | (`:${string}` & {});
@@ -46,10 +46,8 @@ const isNothing = (value: unknown): boolean => value === undefined || value === 
 const count = (many: Script["draft-ids"]): number =>
   isNothing(many) ? 0 : Array.isArray(many) ? many.length : size(many as object);
 
-const byText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
-
 const byLastEdit = (a: Script, b: Script): number => editedAt(b) - editedAt(a);
-const byTitle = (a: Script, b: Script): number => byText(a.title ?? "", b.title ?? "");
+const byTitle = (a: Script, b: Script): number => compareNames(a.title ?? "", b.title ?? "");
 
 /** Episodes by their number; the others, by their subtitle, follow. The copies of an assignment all have the same one. */
 function byEpisode(a: Script, b: Script): number {
@@ -61,7 +59,7 @@ function byEpisode(a: Script, b: Script): number {
   });
   if (first !== undefined && second !== undefined) return first - second;
   if (first === undefined && second === undefined)
-    return byText(a.subtitle ?? "", b.subtitle ?? "") || byTitle(a, b);
+    return compareNames(a.subtitle ?? "", b.subtitle ?? "") || byTitle(a, b);
   return first === undefined ? 1 : -1;
 }
 

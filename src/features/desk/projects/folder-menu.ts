@@ -2,7 +2,7 @@ import type { AppEvent } from "@client/core/loop/events";
 import type { FolderId, ProjectId } from "@client/core/records/script-records";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
-import { values } from "@model/data";
+import { compareNames, values } from "@model/data";
 import { type Folder, folderPath } from "./project-records";
 
 type Movable = {
@@ -25,7 +25,7 @@ export function useMoveToFolder({ from, folder, moveTo, ...of }: Movable): MenuI
     .map((each) => ({ id: each!.id, path: folderPath(all, each!.id) }))
     .filter(({ path }) => !folder || path.every(({ id }) => id !== folder.id))
     .map(({ id, path }) => ({ id, label: path.map((each) => each.label).join(" / ") }))
-    .sort((a, b) => a.label.localeCompare(b.label));
+    .sort((a, b) => compareNames(a.label, b.label));
   const places = [...(from ? [{ id: null, label: rootLabel(text) }] : []), ...targets];
   if (!of["project-id"] || places.length === 0) return undefined;
   const items = places.map(({ id, label }) => ({ key: id ?? "root", label, "on-click": moveTo(id) }));

@@ -20,7 +20,17 @@ import { isDocumentFlavour, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { dict, getIn, keywordOf, lookup, type Path, type PathSegment, setOf, values } from "@model/data";
+import {
+  compareNames,
+  dict,
+  getIn,
+  keywordOf,
+  lookup,
+  type Path,
+  type PathSegment,
+  setOf,
+  values,
+} from "@model/data";
 import { implies } from "@model/sharing/roles";
 import { setDeskState, typedText } from "../desk-state";
 import { isLoadedProject, type LoadedProject } from "../projects/project-records";
@@ -147,7 +157,7 @@ handle(":scripts/toggle-pin", ({ state, text }, payload) => {
 export const writableProjects = (projects: readonly LoadedProject[]): readonly LoadedProject[] =>
   projects
     .filter((project) => !project["archived?"] && implies(project.role, "author"))
-    .sort((a, b) => a.name.toLowerCase().localeCompare(b.name.toLowerCase()));
+    .sort((a, b) => compareNames(a.name, b.name));
 
 const ownProjects = (state: State) =>
   writableProjects(

@@ -8,6 +8,7 @@ import { CountWithNoun } from "@client/ui/displays/small-views";
 import { Icon } from "@client/ui/icons/Icon";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { useAnswers } from "@client/ui/use-answers";
+import { compareNames } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { useState } from "react";
@@ -63,8 +64,7 @@ function HolderRow({ holder }: { readonly holder: Holder }) {
 }
 
 const byPinAndTitle = (a: Holder, b: Holder): number =>
-  Number(Boolean(b.item["pinned?"])) - Number(Boolean(a.item["pinned?"])) ||
-  a.title.toLowerCase().localeCompare(b.title.toLowerCase());
+  Number(Boolean(b.item["pinned?"])) - Number(Boolean(a.item["pinned?"])) || compareNames(a.title, b.title);
 
 function BacklinkList({ references }: { readonly references: readonly BackReference[] }) {
   const { text } = useApp();

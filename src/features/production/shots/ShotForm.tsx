@@ -4,7 +4,7 @@ import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { CheckMark } from "@client/ui/inputs/Checkbox";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Select } from "@client/ui/pickers/Select";
-import { type Keyword, setOf } from "@model/data";
+import { compareNames, type Keyword, setOf } from "@model/data";
 import { caseLanguageIn } from "@model/document/case-language";
 import { capitalsOf } from "@model/document/letter-case";
 import { orderParagraphs } from "@model/document/paragraph";
@@ -60,7 +60,7 @@ function Cast({ shot, sheetId }: Props) {
     ? sheetCastIds({ document }, sheetId)
     : breakdown["nav-items"].get(sceneOfShot(breakdown, shot) ?? "")?.tags.get(castTag?.id ?? "")?.taggings;
   const cast = orderParagraphs({ document }, null, [...new Set([...(tagged ?? []), ...subjects])]).sort(
-    (a, b) => (a.content?.t ?? "").localeCompare(b.content?.t ?? ""),
+    (a, b) => compareNames(a.content?.t ?? "", b.content?.t ?? ""),
   );
   const toggle = (id: ParagraphId) =>
     dispatch(

@@ -6,7 +6,7 @@ import { type DocumentFormat, paragraphFormat } from "../document-format";
 import type { ElementFormat } from "../element-kinds";
 import { speltParagraph } from "../letter-case";
 import type { Document, Paragraph } from "../paragraph";
-import { type ParagraphParts, partsForText } from "../paragraph-parts";
+import { countIn, type ParagraphParts, partsForText } from "../paragraph-parts";
 import { emptyRichText, type ParagraphId, type RichText, revisionMarksInRange } from "../rich-text";
 import { countWords } from "../text-patterns";
 import { imageLineCount, paragraphLines } from "./paragraph-lines";
@@ -130,7 +130,6 @@ export function measureParagraph(stored: Paragraph, measuring: Measuring): Measu
   if (!standsBelow) height = Math.max(height, translation);
 
   const left = withoutDeletedText(paragraph);
-  const text = left.content?.t ?? "";
   const marks = paragraph.content?.ms;
   const own = { ins: paragraph.ins, "ins-revision-id": paragraph["ins-revision-id"] };
   const valuesOf = <Key extends "ins" | "ins-revision-id" | "footnote">(key: Key) =>
@@ -145,8 +144,8 @@ export function measureParagraph(stored: Paragraph, measuring: Measuring): Measu
     left,
     leftHeight: left === paragraph ? height : left.del ? 0 : heightOf(left, format),
     parts: partsOf(speltParagraph(left, format), format),
-    words: countWords(text),
-    chars: text.length,
+    words: countIn(left, countWords),
+    chars: countIn(left, (text) => text.length),
     footnotes: marks ? [...new Set(valuesOf("footnote"))] : nothing,
     revisions: marks || own.ins ? [...valuesOf("ins"), ...(own.ins ? [own.ins] : [])] : nothing,
     revisionIds:

@@ -1,4 +1,5 @@
 import { dict, dictById, type Keyword, lookup } from "@model/data";
+import { wordsIn } from "@model/journal/word-count";
 import { expect, test } from "vitest";
 import { analyseDocument } from "../analysis/analyse-document";
 import { mergeAnalysis } from "../analysis/merge-analysis";
@@ -81,6 +82,16 @@ test("two speeches stand side by side", () => {
     "four",
   ]);
   expect(replaced).toEqual(all.slice(0, 6));
+  // They have as many words as before.
+  const words = [replaced, [dual]].map((paragraphs) => {
+    const order = paragraphs.map(({ id }) => id);
+    const document = { paragraphs: dictById(paragraphs), "paragraph-order": order };
+    return [mergeAnalysis(undefined, analyseDocument({ document }))["word-count"], wordsIn(document)];
+  });
+  expect(words).toEqual([
+    [6, 6],
+    [6, 6],
+  ]);
   // Without a speech of its own the first cue stays alone.
   expect(makeDualDialogue([cue, second, answer])?.[1]).toEqual([cue]);
   expect(makeDualDialogue([speech])).toBeUndefined();
