@@ -202,19 +202,6 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
     SCENES,
   ],
   [
-    "goes to the heading that is made where its own was deleted",
-    (at) => {
-      at.at(TARGET, ":end");
-      at.press(..."EXT. PIER".split("").fill("Backspace"));
-      const line = { "paragraph-id": at.paragraphs[TARGET]!.id, "order-path": mainOrder };
-      at.system.dispatch(event(":paragraphs/delete", { ...line, direction: ":up" }));
-      at.press("Enter", "N");
-      at.system.dispatch(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 1 }));
-    },
-    ["^N (beat2)", BELOW, "^INT. BOAT"],
-    SCENES,
-  ],
-  [
     "stays with its line when that is pasted over the one that got the card meanwhile",
     (at) => {
       at.select(TARGET - 1, TARGET, "EXT. PIER".length);
@@ -258,6 +245,26 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
 ])("a card %s", (_, edit, expected, scenes) => {
   for (const kinds of [kestrane, plumetta])
     expect(beatsAfter(kinds, edit, scenes)).toEqual(["^INT. HALL (beat0)", "Rain.", ...expected, "Rows."]);
+});
+
+test("a heading that is deleted letter by letter and written anew is the same one", () => {
+  const lost = [kestrane, plumetta].flatMap((kinds) =>
+    ["Rain.", "^INT. HALL", "-Late."].flatMap((above) => {
+      const at = editor(kinds, ["Top.", above, "^EXT. PIER", BELOW, "End."]);
+      at.at(TARGET, ":end");
+      at.press(...Array.from("EXT. PIER", () => "Backspace"));
+      while (at.lines().length > 4) at.press("Backspace");
+      at.press("Enter", "N");
+      at.system.dispatch(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 1 }));
+      at.press("E", "W");
+      const { id, "beat-id": beat } = at.paragraphs[TARGET]!;
+      const found = at.lines().find(({ content }) => content?.t === "NEW");
+      return found?.id === id && found["beat-id"] === beat && at.lines().length === 5
+        ? []
+        : [`${kinds.app}: ${above}`];
+    }),
+  );
+  expect(lost).toEqual([]);
 });
 
 test.each([

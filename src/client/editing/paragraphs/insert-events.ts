@@ -26,7 +26,7 @@ import { nameAfterTitle } from "../document-name";
 import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "../focus/focus-ops";
 import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
-import { isTypedInFront, partedAgain } from "./parting";
+import { emptiedHeading, isTypedInFront, partedAgain } from "./parting";
 import { isPlannedScene } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
 
@@ -113,13 +113,15 @@ handle(":insert-kind-after", ({ state }, payload) => {
     ...(isIos && payload["shift-enter?"] ? withoutTop : given),
     ...(payload["page-break?"] && { "page-break?": true }),
   };
+  const after = payload["after-paragraph-id"] ?? null;
   const paragraph = newParagraph(isPlainInScript ? ":action" : asked, {
+    ...emptiedHeading(state, payload["order-path"] ?? mainOrder, after),
     ...overrides,
     ...(Object.keys(format).length > 0 && { format }),
   });
   const { field, "keep-locked-pages?": keepsLocks } = payload;
   return insertParagraphsAfter(state, {
-    "after-paragraph-id": payload["after-paragraph-id"],
+    "after-paragraph-id": after,
     paragraphs: [paragraph],
     path: payload["order-path"],
     "focus-offset": payload["focus-offset"],

@@ -1,10 +1,22 @@
 // Where Enter parts a line, what belongs to it stays with its words: the newest steps tell which those are.
 import type { State } from "@client/core/state/state";
 import { equal, getIn, indexOfId, lookup } from "@model/data";
-import { type OrderPath, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import type { NewFields } from "@model/document/new-paragraph";
+import {
+  type OrderPath,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
 import { isSameField } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
+import {
+  applyDocumentOperations,
+  opOrderPath,
+  opsParagraphIds,
+} from "@model/operations/applying/document-operations";
 import { applyTextChange, invertTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import type { OperationList } from "@model/operations/undoing/squash";
@@ -93,4 +105,25 @@ export function partedAgain(
   return isParted && equal(texts, [content.t.slice(0, offset), content.t.slice(offset)])
     ? [lines[1]!.id, operations]
     : undefined;
+}
+
+/**
+ * What a heading had that the writer has emptied and removed here just now. The line that Enter begins in its place is that
+ * one, should it become a heading again.
+ */
+export function emptiedHeading(
+  state: State,
+  path: OrderPath,
+  after: ParagraphId | null,
+): NewFields | undefined {
+  const [change] = newestLineStep(state);
+  const removal = change.find(([kind]) => kind === ":remove-paragraphs-after");
+  if (removal?.[0] !== ":remove-paragraphs-after" || removal[1]["after-paragraph-id"] !== after)
+    return undefined;
+  const [line, ...more] = removal[1].paragraphs;
+  if (!line || more.length > 0 || line.content?.t || !equal(opOrderPath(removal[1]), path)) return undefined;
+  const { id, kind, "beat-id": card, "auto-added?": _, ...fields } = line;
+  // In a document it has become a plain line before it went.
+  const isHeading = card || reachOf(kind) >= SCENE_REACH;
+  return isHeading && !paragraphById(state, id) ? { ...fields, "force-id": id } : undefined;
 }
