@@ -12,7 +12,8 @@ import {
 } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
-import { splitLockedParagraphs } from "@model/operations/making/paragraph-ops";
+import { doneEverywhere } from "@model/operations/making/everywhere";
+import { joinOps, splitLockedParagraphs } from "@model/operations/making/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { printAnalysis } from "./print-analysis";
 import { changeFields } from "./set-fields";
@@ -87,10 +88,27 @@ export function lockPages(given: HoldsFormat): Locking {
   };
 }
 
-/** Also in notes and the stash. Paragraphs that were cut stay apart. */
-export const unlockPagesOps = (state: HoldsDocument): Operations => [
-  levelOp(state, null),
-  ...[...values(state.document?.paragraphs)].flatMap((paragraph) =>
+/** Joins again what locking has cut, as long as the parts follow each other. The last ones first: they may be parts of parts. */
+function joinCutOps(state: HoldsDocument): Operations {
+  const lines = orderParagraphs(state);
+  let current = state;
+  return lines.toReversed().flatMap((part, index) => {
+    const above = lines[lines.length - index - 2];
+    if (!above || part["lock-split-from"] !== above.id || part.kind !== above.kind) return [];
+    const [first, second] = [above, part].map(({ id }) => paragraphById(current, id)!);
+    const operations = joinOps(current, mainOrder, first!, second!);
+    current = applyDocumentOperations(current, operations);
+    return operations;
+  });
+}
+
+/** Also in notes and the stash. */
+export function unlockPagesOps(state: HoldsDocument): Operations {
+  const joining = joinCutOps(state);
+  const { document } = applyDocumentOperations(state, joining);
+  const unlocking = [...values(document?.paragraphs)].flatMap((paragraph) =>
     paragraph?.id ? unlockOps(paragraph) : [],
-  ),
-];
+  );
+  // Others may write in the parts: only the locks are no reason for a line to stay.
+  return [...joining, ...doneEverywhere([levelOp(state, null), ...unlocking])];
+}

@@ -382,6 +382,12 @@ test("locking a feature moves nothing to another page, and more text makes lette
   expect(pagesOf(state)).toEqual(pagesOf(loose));
   expect(pageLabels(state)).toEqual(pageLabels(loose));
 
+  const textOf = (now: Held) => orderParagraphs(now).map(({ id, kind, content }) => [id, kind, content]);
+  const twice = locked(inserted(state, orderIds(state)[9]!, action("Far out at sea. ".repeat(40))));
+  expect(orderIds(state).length).toBeGreaterThan(orderIds(loose).length);
+  expect(textOf(after(state, unlockPagesOps(state)))).toEqual(textOf(loose));
+  expect(textOf(after(twice, unlockPagesOps(twice))).toSpliced(10, 1)).toEqual(textOf(loose));
+
   const onThird = orderParagraphs(state).find(
     ({ kind, "locked-page": page }) => kind === ":action" && page?.base === 2,
   )!;

@@ -110,7 +110,7 @@ handle(
   ":production/unlock-pages",
   (context) =>
     branchRefusal(context) ?? {
-      "document-ops": doneEverywhere(unlockPagesOps(context.state)),
+      "document-ops": unlockPagesOps(context.state),
       ...warning(
         context.text(
           "production/unlocked",
