@@ -72,7 +72,8 @@ function readReviewComment(service: Service, accountId: string, fields: Fields, 
   if (rootId !== undefined) {
     const root = commentFor(service, accountId, rootId);
     if (root["review-id"] !== review.id || root["reply-to"]) throw notFound();
-    return { ...common, root };
+    // With a merged copy the thread has gone to the main draft.
+    return { ...common, draft: store.get(":drafts", root["draft-id"]) ?? draft, root };
   }
   if (!isReviewer(store, accountId, review)) throw refused("Only its reviewer can comment on a review.");
   if (review["resolved-at"]) throw refused("This review is already concluded.");

@@ -3,19 +3,26 @@ import type { Draft } from "@service/drafts/records";
 import { readersOf, roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { addAnchors, removeAnchors, saveAnchor } from "./anchors";
+import { isWithheld } from "./in-reviews";
 import { saveAndPush } from "./push";
 import { repliesTo } from "./records";
 import { anchorOf } from "./visibility";
 
 /**
  * The threads of a merged copy become the main draft's, on the words where they last stood, if all who have that could
- * read them. Its chats stay.
+ * read them. Its chats stay, and the threads of a review until that is concluded and passes them on itself.
  */
-export function passComments(service: Service, copy: Draft, main: Draft, resolves: boolean): void {
+export function passComments(
+  service: Service,
+  copy: Draft,
+  main: Draft,
+  { resolves, reviewId }: { readonly resolves?: boolean; readonly reviewId?: string },
+): void {
   const { store } = service;
   if (!readersOf(store, main).every((id) => roleInDraft(store, id, copy.id))) return;
   for (const root of store.find(":comments", "draft-id", copy.id)) {
-    if (root["reply-to"] || root["deleted-at"] || isChat(root)) continue;
+    if (root["reply-to"] || root["deleted-at"] || isChat(root) || isWithheld(store, root)) continue;
+    if (reviewId && root["review-id"] !== reviewId) continue;
     const anchor = anchorOf(store, copy.id, root);
     removeAnchors(store, root);
     const moved = {

@@ -104,7 +104,7 @@ function merge(
       "fork-snapshot-id": firstOf(service, copy).id,
     });
     store.remove(":merge-reviews", copy.id);
-    passComments(service, copy, main, fields["resolve-comments?"] === true);
+    passComments(service, copy, main, { resolves: fields["resolve-comments?"] === true });
     writeAuditLog(service, { action: "merge", "account-id": accountId, "draft-id": main.id, description });
   });
 }

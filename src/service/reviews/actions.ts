@@ -1,5 +1,6 @@
 import { dict } from "@model/data";
 import { LONGEST_REVIEW_TEXT } from "@model/reviews/review";
+import { passComments } from "@service/comments/passing";
 import { saveAndPush } from "@service/comments/push";
 import { notify, refreshNotifications } from "@service/notifications/notify";
 import { type ActionReply, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
@@ -81,6 +82,9 @@ serveAction(":reviews/conclude", async (request, params) => {
     // Under a new mark they reach the windows of the draft, which never had them. Nobody there has read them yet.
     const comments = store.find(":comments", "review-id", review.id).filter((each) => !each["deleted-at"]);
     saveAndPush(request, ...comments.map((each) => ({ ...each, "resolved-at": undefined })));
+    const draft = store.get(":drafts", review["draft-id"]);
+    const main = store.get(":drafts", store.get(":scripts", review["script-id"])?.["master-id"]);
+    if (draft?.["merged-at"] && main) passComments(request, draft, main, { reviewId: review.id });
     notifyRequester(request, review, mailed !== undefined);
     return saved;
   });

@@ -183,6 +183,40 @@ test("comments outlive the archiving of their link, and reach the writers", asyn
   expect((await ada.ask([":review-info", bobs]))["archived-at"]).toBeUndefined();
 });
 
+test("what is written about a copy that was merged meanwhile reaches the main draft, and isn't resolved there", async () => {
+  const { draft, comments, comment } = await written();
+  const copy = thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft, "keep-collaborators?": true }))[
+    "copy-id"
+  ];
+  const asked = await ada.mutate(":reviews/create", { "draft-id": copy, "full?": true });
+  const { token } = await ada.ask([":review-info", thenOf(asked)["review-id"]]);
+  const bobs = await start(bob, token);
+  const write = async (t: string, fields = {}) => {
+    comment(bob, bobs, t, { topic: [":reviews", bobs, copy], ...fields });
+    await bob.next(":comments/stored");
+  };
+  await write("Why red?");
+  const headOf = async (id: unknown) => (await ada.ask([":drafts", id]))["change-id"];
+  ada.send(":merge/run", {
+    topic: [":drafts", draft],
+    "branch-id": copy,
+    "change-ids": { master: await headOf(draft), branch: await headOf(copy) },
+    strategy: { conflicts: ":keep", changes: ":accept" },
+    "resolve-comments?": true,
+  });
+  await ada.next(":backend/merge-done");
+  expect(await comments(ada)).toEqual([]);
+  await write("And why a door?");
+  await bob.mutate(":reviews/conclude", { "review-id": bobs, conclusion: "" });
+  const [first] = await comments(ada);
+  await write("Or a gate?", { "reply-to": first!.id });
+  const arrived = await comments(ada);
+  expect(new Set(arrived.map(({ content }) => content.t))).toEqual(
+    new Set(["Why red?", "And why a door?", "Or a gate?"]),
+  );
+  expect(arrived.filter((each) => each["resolved-at"])).toEqual([]);
+});
+
 test("a mailed token lets in one person, who can be asked again; a reader of the script gets no link", async () => {
   const { script, create, link } = await written();
   await create({
