@@ -11,13 +11,23 @@ import { type CSSProperties, useEffect } from "react";
 
 function NotShown() {
   const { navigate, text } = useApp();
-  const isSignedIn = Boolean(useQuery(":current-account"));
+  const account = useQuery(":current-account");
+  const isSignedIn = Boolean(account);
+  const isRefused = useQuery(":review-tools")?.["refused?"];
+  const reason = account
+    ? text(
+        "reviews/not-yours",
+        "It was taken back, or %1 wasn't asked for it. Log in with the account that was.",
+        [account.email || text("drafts/this-account", "this account")],
+      )
+    : text("reviews/log-in-first", "Log in with the account that was asked for it.");
   const shown = useQuery(":topic");
   const toDesk = navigate(topic(":desk"));
   const toLogin =
     shown && event(":request-login-then-event", { event: event(":transition", { topic: shown }) });
   return (
     <EmptyState icon=":sidebar/reviews" title={text("reviews/not-shown", "This review can't be shown.")}>
+      {isRefused && <p className="mt1">{reason}</p>}
       <span className="flex-cc gap2 mt2">
         <SecondaryButton onClick={isSignedIn ? toDesk : toLogin}>
           {isSignedIn ? text("reviews/to-desk", "Back to Desk") : text("session/log-in", "Log in")}

@@ -47,7 +47,7 @@ handle(":reviews/?conclude", ({ text }, conclusion) => {
     message: text("reviews/conclude-prompt", "Conclude your review?"),
     info: text(
       "reviews/conclude-info",
-      "Your comments and your conclusion will be published to the owner of the script. After that you can only reply.",
+      "Your comments and your conclusion will be published to all who can read the script. After that you can only reply.",
     ),
     "ok-label": text("reviews/conclude", "Conclude review"),
     then: event(":reviews/conclude", conclusion),

@@ -42,6 +42,8 @@ export type RequestForm = {
 export type ReviewTools = {
   readonly "open?"?: boolean;
   readonly "tutorial?"?: boolean;
+  /** The service knows of no such review for this reader. */
+  readonly "refused?"?: boolean;
   /** The conclusion waits until the service has every comment. */
   readonly "waiting?"?: boolean;
 };

@@ -25,7 +25,7 @@ type OfTopic = { readonly topic: ReviewTopic };
 declare module "@client/core/loop/events" {
   interface Events {
     ":reviews/loaded": OfTopic;
-    ":reviews/load-failed": OfTopic;
+    ":reviews/load-failed": OfTopic & { readonly reply?: HttpFailure };
     /** It was taken back, or its script was deleted. */
     ":reviews/closed": { readonly "review-id": string; readonly reply?: HttpFailure };
   }
@@ -102,7 +102,7 @@ function onConnect({ edit }: State): Effects | undefined {
 onTopic(":reviews", { transition: enter, exit: leave, "on-connect": onConnect });
 onTopic(":reviews-pre", { transition: enter, exit: leave });
 
-handle(":reviews/load-failed", ({ state, text }, { topic }) => {
+handle(":reviews/load-failed", ({ state, text }, { topic, reply }) => {
   if (!equal(topic, state.topic)) return;
   const notice = event(":notifications/show", {
     "notification-id": LOAD_NOTICE,
@@ -110,7 +110,10 @@ handle(":reviews/load-failed", ({ state, text }, { topic }) => {
     message: text("reviews/load-error", "Error loading review."),
   });
   return {
-    "apply-ops": [setAt([":edit", ":loading"], ":error"), ...toolsOps({ "open?": false })],
+    "apply-ops": [
+      setAt([":edit", ":loading"], ":error"),
+      ...toolsOps({ "open?": false, "refused?": reply?.status === 404 }),
+    ],
     dispatch: [notice],
   };
 });
