@@ -8,7 +8,7 @@ import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
 import { commentFieldId } from "@client/richtext/editor/input-handlers";
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { commentContexts, highlightCopy } from "@model/comments/records";
-import { dictById, lookup, setIn, setOf, size, values } from "@model/data";
+import { dictById, lookup, type Path, setIn, setOf, size, values } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { CommentFilter } from "./state";
 import { commentById, commentsOf, indexEntryOf, replyPath } from "./state";
@@ -114,6 +114,46 @@ test.each<[CommentFilter, string[]]>([
   );
   window.dispatch(event(":comments/filter", filter));
   expect(window.ask(question(":comments/sidebar-ids"))).toEqual(expected);
+});
+
+const narrow: [Path, unknown] = [[":env-info", ":window", ":narrow?"], true];
+
+// What the list leaves out, its panel counts.
+test.each<[string, [Path, unknown][], string[], string[]]>([
+  ["a draft", [], ["general", "open card", "text"], ["open card"]],
+  ["a draft on a phone", [narrow], ["text"], ["open card"]],
+  [
+    "a draft whose list is narrowed to others' comments",
+    [[[":edit", ":comments", ":filter"], { "account-id": "eve" }]],
+    [],
+    ["open card"],
+  ],
+  [
+    "a schedule, which has no list",
+    [[[":edit", ":schedule?"], true]],
+    ["general", "open card", "text"],
+    ["resolved card", "open card"],
+  ],
+  [
+    "a review on a phone",
+    [narrow, [[":topic"], [":reviews", "r", "d"]]],
+    ["general", "open card", "text"],
+    ["resolved card", "open card"],
+  ],
+])("in %s the list and a card show what is there", (_, changes, list, row) => {
+  const { state } = draftWith(
+    stored("resolved card", { ...on("dual"), "resolved-at": new Date() }),
+    stored("text", on("a")),
+    stored("open card", on("dual")),
+    stored("general"),
+  );
+  const window = testSystem({
+    state: changes.reduce((all, [path, value]) => setIn(all, path, value), state),
+  });
+  window.dispatch(event(":comments/reindex"));
+  expect(window.ask(question(":comments/sidebar-ids"))).toEqual(list);
+  expect(window.ask(question(":comments/roots-for-paragraph-id", "dual"))).toEqual(row);
+  expect(window.ask(question(":comments/all-ids"))).toHaveLength(4);
 });
 
 test("a reply changes the entry of its own thread only, and a late record brings nothing back", () => {

@@ -85,6 +85,32 @@ test("the script's choice comes before the account's, and a chat waits until its
   await reader.mutate(":notifications/mark-seen", { "notification-ids": ids });
   await comment("Three", { "reply-to": chat });
   expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true]);
+  // Whoever reads the chat itself has seen what the list tells of it.
+  await reader.mutate(":comments/mark-read", { "comment-id": chat, serial: 1000 });
+  await comment("Four", { "reply-to": chat });
+  expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true, true]);
+});
+
+test("a private comment calls those whom it mentions once it is public, and only the first time", async () => {
+  const { name, reader, comment } = await pilot();
+  const id = await comment("  look", { visibility: ":private" });
+  for (const visibility of [":public", ":private", ":public"])
+    await ada.mutate(":comments/set-visibility", { "comment-id": id, visibility });
+  expect(await told(reader)).toEqual([`Ada mentioned you on a comment "@${name} look" on Pilot`]);
+});
+
+test("whoever gets a copy reads of which script it is, and answers the one who sent it", async () => {
+  const { script, draft, name, reader } = await pilot();
+  const outsider = await signedUp(service, "Olga");
+  const invitees = [{ email: "olga@example.com" }, { email: `${name.toLowerCase()}@example.com` }];
+  await ada.mutate(":drafts/fork", { "draft-id": draft, "script-id": script, description: "Cut", invitees });
+  expect([await told(outsider), await told(reader)]).toEqual([
+    ["Ada invited you to join Cut - Pilot"],
+    ["Ada shared Cut (Pilot) with you"],
+  ]);
+  const mail = mailsTo(service.dataDir, "olga@example.com").at(-1);
+  expect(mail).toContain("Reply-To: ada@example.com");
+  expect(mail).toContain("Pilot");
 });
 
 test("a hidden copy is published to those who couldn't see it, and who is removed is told of what", async () => {
@@ -120,6 +146,8 @@ test("an invitation is told, and the unarchiving of a script that was archived",
 test("what stays unseen over a restart comes as one mail, once", async () => {
   const { name, reader, comment } = await pilot();
   await set(reader, [":emails", ":unseen"], true);
+  // It is closed.
+  await set(reader, [":mute"], { until: ":close-app" });
   for (const t of ["One", "Two", "  three"]) await comment(t);
   await ada.mutate(":comments/delete", { "comment-id": await comment("Regretted") });
   const mails = () => mailsTo(service.dataDir, `${name.toLowerCase()}@example.com`).slice(1);

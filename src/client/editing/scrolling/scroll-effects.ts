@@ -51,7 +51,11 @@ function carryOut(request: ScrollRequest, document: Document): void {
   }
   const container = document.getElementById(PAGE_CONTAINER_ID);
   if (!container) return;
-  const textOf = (id: ParagraphId | undefined) => document.getElementById(`p${id}-text`);
+  // Of a long text those words whose comment is open.
+  const textOf = (id: ParagraphId | undefined) => {
+    const text = document.getElementById(`p${id}-text`);
+    return text?.querySelector(".comment-active") ?? text;
+  };
   if ("scroll-top" in request) {
     container.scrollTop = request["scroll-top"];
     const text = textOf(request["reveal-id"]);

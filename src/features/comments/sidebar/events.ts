@@ -122,7 +122,12 @@ handle(":comments/move", ({ state }, { dir, "unread?": onlyUnread }) => {
     commentById(state, id)?.unread || indexEntryOf(state, id)?.["unread-replies"];
   const roots = placedRoots(state).filter((root) => !onlyUnread || isUnread(root));
   const { "last-place": last } = commentsOf(state);
-  const top: Rank = [indexOfId(orderIds(state), pageWindowTopParagraphId(state) ?? ""), -1, 0];
+  const isScrolled = Boolean(state.edit?.["page/window"]?.["scroll-top"]);
+  const top: Rank = [
+    isScrolled ? indexOfId(orderIds(state), pageWindowTopParagraphId(state) ?? "") : 0,
+    -1,
+    0,
+  ];
   const from = last ? rankOf(state, last) : top;
   const target =
     dir === ":backward"

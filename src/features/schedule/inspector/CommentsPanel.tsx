@@ -9,6 +9,7 @@ import { useAnswers } from "@client/ui/use-answers";
 import { CommentComposer } from "@features/comments/composer/CommentComposer";
 import { CommentItem } from "@features/comments/thread/CommentItem";
 import { AccountFace, Byline, CommentText } from "@features/comments/thread/parts";
+import { isBlankComment } from "@model/comments/records";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { commentsOpenFlag as flag } from "./inspector-events";
 
@@ -74,7 +75,10 @@ export function CommentsPanel({ paragraphId }: { readonly paragraphId: Paragraph
   const roots = useAnswers(":comments/roots-for-paragraph-id", [paragraphId, ...earlier])
     .toReversed()
     .flatMap((ids) => ids ?? []);
+  const places = [paragraphId, ...earlier];
+  const isWritten = useAnswers(":comments/row", places).map((row) => !isBlankComment(row?.content));
   const openId = useQuery(":schedule/open-comment-id");
+  const writtenId = places[isWritten.indexOf(true)] ?? paragraphId;
   const rootId = roots.find((id) => id === openId);
   const replies = useQuery(":comments/by-id", rootId ?? "")?.["reply-ids"] ?? [];
   const ids = rootId ? [rootId, ...replies] : roots;
@@ -106,7 +110,8 @@ export function CommentsPanel({ paragraphId }: { readonly paragraphId: Paragraph
               <p className="schedule-note">{text("schedule/no-comments", "No comments yet.")}</p>
             )}
           </div>
-          <InputRow key={rootId ?? paragraphId} paragraphId={paragraphId} rootId={rootId} />
+          {/* What was begun before an update goes on there. */}
+          <InputRow key={rootId ?? writtenId} paragraphId={writtenId} rootId={rootId} />
         </>
       )}
     </section>
