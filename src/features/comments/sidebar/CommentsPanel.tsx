@@ -112,9 +112,11 @@ function List() {
   if (ids.length === 0 && hidden > 0)
     return (
       <EmptyState icon=":sidebar/comments" title={text("comments/hidden", "Hidden comments: %1", [hidden])}>
-        <SecondaryButton small onClick={event(":comments/show-all")}>
-          {text("comments/show-all", "Show all")}
-        </SecondaryButton>
+        <span className="mt2">
+          <SecondaryButton small onClick={event(":comments/show-all")}>
+            {text("comments/show-all", "Show all")}
+          </SecondaryButton>
+        </span>
       </EmptyState>
     );
   if (ids.length === 0)
