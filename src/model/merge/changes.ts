@@ -19,6 +19,7 @@ import type { Snapshot } from "@model/snapshots/snapshots";
 import { leftTogether, movedPassages, removedPassages, writtenBehind } from "./belonging";
 import { dualReplacements } from "./duals";
 import type { ExcerptConfig } from "./excerpt";
+import { doubledCards } from "./links";
 import { joinedOn, splitOff } from "./main-seams";
 import { isNamesake } from "./names";
 import {
@@ -323,7 +324,8 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
   for (const id of base.homes.keys())
     if (!branch.homes.has(id) && main.homes.has(id)) kinds.set(id, ":remove");
   const brief = versions["brief-note-id"];
-  for (const id of brief ? [brief, ...idsAt(branch, orderKey(childOrder(brief)))] : []) {
+  const briefing = brief ? [brief, ...idsAt(branch, orderKey(childOrder(brief)))] : [];
+  for (const id of [...briefing, ...doubledCards(versions)]) {
     for (const found of [kinds, edited, conflicts, contested, joined]) found.delete(id);
   }
   const pairs = [...(versions["branch-hints"]?.pairs ?? [])];

@@ -1,20 +1,24 @@
 // What isn't a line of the text follows the decision about the row that it belongs to.
-import { dict, lookup } from "@model/data";
+import { dict, dictById, lookup } from "@model/data";
+import { resetToDocumentOps } from "@model/diff/reset";
+import { revertParagraphs } from "@model/diff/revert";
 import { summariseOperations } from "@model/diff/summary";
 import {
   childOrder,
   type Document,
   mainOrder,
+  type OrderPath,
   orderParagraphs,
   type Paragraph,
 } from "@model/document/paragraph";
-import { emptyRichText } from "@model/document/rich-text";
+import { emptyRichText, type Field } from "@model/document/rich-text";
+import { removeNoteOps } from "@model/notes/note-ops";
 import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
 import { newBeatsForParagraphs, removeBeatsOps } from "@model/outline/beat-ops";
 import { dropBeatsOps } from "@model/outline/board-drops";
-import { setFieldOps } from "@model/outline/cards";
+import { beatsPath, setFieldOps } from "@model/outline/cards";
 import { after, boardOf, id, outline, scriptOf } from "@model/outline/test-outline";
 import { deleteShotOps, scriptShots } from "@model/production/shots";
 import { insertTaggingOp, markOp, newTagging, removeTaggingOps } from "@model/production/tagging-ops";
@@ -22,6 +26,7 @@ import { expect, test } from "vitest";
 import { compareForMerge, type SubdocId, subdocHunks } from "./comparison";
 import { type Decisions, type MergeAction, type Strategy, strategyOf } from "./decisions";
 import { mergeOps } from "./merge";
+import { placesIn } from "./places";
 
 const [accept, reject] = [strategyOf(":accept", false), strategyOf(":drop", false)];
 type Edit = (state: HoldsOutline) => Operations;
@@ -169,6 +174,10 @@ test("an element of the breakdown has its marks as long as it is there", () => {
   expect(resultOf(tagged, untag, () => ":keep")).toBe("A1 A2 x B1 B2");
 });
 
+const nameAct =
+  (card: string, act: string): Edit =>
+  (state) =>
+    setFieldOps(lookup(state.document?.paragraphs, id(card)), ":act-name", act);
 const drop =
   (name: string, to: string): Edit =>
   (state) =>
@@ -210,11 +219,7 @@ test.each<[string, Edit]>([
   expect(boardOf(merging(start, nothing, copy, reject))).toBe(board);
   const copied = boardOf(after(start, copy(start)));
   expect(boardOf(merging(start, nothing, copy, accept))).toBe(copied);
-  const name =
-    (card: string, act: string): Edit =>
-    (state) =>
-      setFieldOps(lookup(state.document?.paragraphs, id(card)), ":act-name", act);
-  const rename = both(name("A", "Un"), name("C", "Deux"));
+  const rename = both(nameAct("A", "Un"), nameAct("C", "Deux"));
   const renamed = copied.replace("One", "Un").replace("Two", "Deux");
   expect(boardOf(merging(start, rename, copy, accept))).toBe(renamed);
   expect(boardOf(merging(start, copy, rename, accept))).toBe(renamed);
@@ -235,11 +240,37 @@ test("where both drafts have made cards of the script, those of the main draft s
     const { kinds } = compareForMerge(versions);
     const decisions = dict([...kinds].map(([each, kind]) => [[each, kind] as const, { action }]));
     const result = after(main, mergeOps(versions, decisions, accept));
-    expect(boardOf(result).split(" | ")[0]).toBe("A1 B1");
+    expect(boardOf(result)).toBe("A1 B1");
     expect(["A1", "B1"].map((each) => lookup(result.document?.paragraphs, id(each))?.["beat-id"])).toEqual(
       ["A1", "B1"].map((each) => lookup(main.document?.paragraphs, id(each))?.["beat-id"]),
     );
   }
+});
+
+test("of cards that both drafts have made, the copy's comes if somebody has written on it", () => {
+  const bare = outline("One: A");
+  const line = { ...lookup(bare.document!.paragraphs, id("A1"))!, "beat-id": null };
+  const start = after(
+    { ...bare, document: { paragraphs: dictById([line]), "paragraph-order": [line.id] } },
+    [],
+  );
+  const create: Edit = (state) => newBeatsForParagraphs(state, [line.id]);
+  const [first, second] = [create(start), create(start)];
+  const synopsis: Edit = (state) => {
+    const card = lookup(after(state, second).document!.paragraphs, line.id)!["beat-id"]!;
+    return [...second, [":change-content", { "paragraph-id": card, change: [{ p: 0, i: "why" }] }]];
+  };
+  expect(
+    boardOf(
+      merging(
+        start,
+        () => first,
+        () => second,
+        accept,
+      ),
+    ),
+  ).toBe("A1");
+  expect(boardOf(merging(start, () => first, synopsis, accept))).toBe("A1 | inbox: A1");
 });
 
 test("a discarded wording leaves the line its kind", () => {
@@ -354,4 +385,66 @@ test("a new source is one decision with its text", () => {
   expect([...compareForMerge(versions).subdocs.keys()]).toEqual([null, "S"]);
   expect(merging(start, nothing, addSource, accept, discard).document?.notes ?? []).toEqual([]);
   expect(merging(start, nothing, addSource, reject).document?.notes).toEqual(["T", "S"]);
+});
+
+const insert =
+  (path: OrderPath, ...paragraphs: readonly Paragraph[]): Edit =>
+  () => [[":insert-paragraphs-after", { path, paragraphs }]];
+const set =
+  (path: readonly string[], value: unknown): Edit =>
+  () => [[":set-fields", { to: dict<Field, unknown>([[path, value]]) }]];
+const isThere =
+  (name: string) =>
+  ({ document }: HoldsOutline): boolean =>
+    placesIn(document!).homes.has(id(name));
+const filled = after(withShot, addNote(withShot));
+const source = { kind: ":document/note", title: { t: "Ebb" }, "note-type": ":source", source: {} } as const;
+const song = { top: 2 };
+const hasSong = ({ document }: HoldsOutline) => lookup(document?.["custom-elements"], ":song") !== undefined;
+
+/** The copy does each beside rewording a line. "x" stands where it is seen after accepting all, and so on. */
+test.each<[string, Edit, (state: HoldsOutline) => boolean, string]>([
+  // accepted, discarded, "Reject", the line reverted, reset
+  [
+    "a new note",
+    insert([":document", ":notes"], { id: id("M"), kind: ":document/note" }),
+    isThere("M"),
+    "x-xx-",
+  ],
+  ["a deleted note", (state) => removeNoteOps(state, id("N")), (state) => !isThere("N")(state), "x--x-"],
+  ["a new source", insert([":document", ":notes"], { ...source, id: id("M") }), isThere("M"), "x-xx-"],
+  ["a new card", insert(beatsPath, { id: id("M"), kind: ":outline/beat" }), isThere("M"), "x--x-"],
+  // It has no row, and comes along.
+  ["an act's new name", nameAct("A", "Un"), (state) => boardOf(state).startsWith("Un"), "xxxx-"],
+  ["a tag", tag("A2"), (state) => tagsOf(state).length > 0, "x--x-"],
+  ["an element", () => [insertTaggingOp(newTagging(id("T"), undefined, "gun", {}))], isThere("T"), "x--x-"],
+  ["a deleted shot", (state) => deleteShotOps(state, id("S")), (state) => !isThere("S")(state), "x--x-"],
+  // Only what needs it brings it along, and it stays for what may need it.
+  ["an element kind", set([":custom-elements", ":song"], song), hasSong, "---xx"],
+  [
+    "the layout",
+    set([":format", ":page"], { lines: 40 }),
+    ({ document }) => !!document?.format?.page,
+    "---x-",
+  ],
+])("%s follows what is decided about its row", (_, edit, isSeen, expected) => {
+  const copy = both(edit, write("A2", " x"));
+  const copied = after(filled, copy(filled));
+  const order = filled.document!["paragraph-order"];
+  const reverted = revertParagraphs(filled.document!, copied.document!, order, [id("A2")]).document;
+  const results = [
+    merging(filled, nothing, copy, accept),
+    merging(filled, nothing, copy, accept, discard),
+    merging(filled, nothing, copy, reject),
+    { ...filled, document: reverted },
+    after(copied, resetToDocumentOps(copied.document!, filled.document!)),
+  ];
+  expect(results.map((state) => (isSeen(state) ? "x" : "-")).join("")).toBe(expected);
+  expect(results.map((state) => scriptOf(state).includes("A2 x"))).toEqual([
+    true,
+    false,
+    false,
+    false,
+    false,
+  ]);
 });
