@@ -13,6 +13,7 @@ import { plainDocument } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation } from "@model/operations/types";
 import { undoStep } from "@model/operations/undoing/undo";
 import { removeBeatsOps } from "@model/outline/beat-ops";
+import { setFieldOps } from "@model/outline/cards";
 import { after, boardOf, outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
 import { textsOf } from "../merge/changes";
@@ -278,15 +279,19 @@ test("what was tagged in a half of a line stays tagged when the line is whole ag
   ]);
 });
 
-test("the first scene of an act that returns takes the act's name back", () => {
+test.each([
+  ["Two", "One: A | Two: B C"],
+  ["Deux", "One: A | Deux: B C"],
+])("the first scene of an act that returns takes the act's name back: %s", (name, board) => {
   const start = outline("One: A | Two: B C");
-  const current = after(start, removeBeatsOps(start, ["B"]));
-  expect(boardOf(current)).toBe("One: A | Two: C");
+  const without = after(start, removeBeatsOps(start, ["B"]));
+  const current = after(without, setFieldOps(lookup(without.document!.paragraphs, "C"), ":act-name", name));
+  expect(boardOf(current)).toBe(`One: A | ${name}: C`);
   const { document } = revertParagraphs(
     start.document!,
     current.document!,
     ["A1", "A2", "B1", "B2", "C1", "C2"],
     ["B1", "B2"],
   );
-  expect(boardOf({ ...start, document })).toBe("One: A | Two: B C");
+  expect(boardOf({ ...start, document })).toBe(board);
 });

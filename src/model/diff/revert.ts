@@ -66,13 +66,21 @@ const footnoteOps = (versions: Versions, current: Document, paragraph: Paragraph
       ...childrenOps(versions, current, footnote),
     ]);
 
-/** The next card has got the name of an act or sequence whose first one had gone. */
-const namesBackOps = (base: Document, current: Document, id: ParagraphId): Operations =>
-  handedFields.flatMap((field) =>
-    handedFrom(base, current, id, field)
-      .filter((heir) => heir !== id)
-      .map((heir) => [":set-fields", { "paragraph-id": heir, unset: [`:${field}`] }] as const),
-  );
+/** The next card has got the name of an act or sequence whose first one had gone, and gives it back as it is called now. */
+function cardOps(base: Document, current: Document, card: Paragraph): Operations {
+  const names = handedFields.flatMap((field) => {
+    const [, ...heirs] = handedFrom(base, current, card.id, field);
+    return heirs.map((heir) => [field, heir, lookup(current.paragraphs, heir)?.[field]] as const);
+  });
+  const own = {
+    ...withoutChildren(card),
+    ...Object.fromEntries(names.map(([field, , name]) => [field, name])),
+  };
+  return [
+    insertion(BEATS, orderIds({ document: current }, BEATS).at(-1), [own]),
+    ...names.map(([field, heir]) => [":set-fields", { "paragraph-id": heir, unset: [`:${field}`] }] as const),
+  ];
+}
 
 function restoringOps(
   versions: Versions,
@@ -84,13 +92,10 @@ function restoringOps(
   const beat = lookup(base.paragraphs, paragraph["beat-id"] ?? "");
   const isBeatTaken = beat && [...values(current.paragraphs)].some((other) => other["beat-id"] === beat.id);
   const restored = inOneLine(withoutChildren(isBeatTaken ? { ...paragraph, "beat-id": null } : paragraph));
-  const lastBeat = orderIds({ document: current }, BEATS).at(-1);
   return [
     insertion(mainOrder, after, [restored]),
     ...childrenOps(versions, current, paragraph),
-    ...(beat && !has(current.paragraphs, beat.id)
-      ? [insertion(BEATS, lastBeat, [withoutChildren(beat)]), ...namesBackOps(base, current, beat.id)]
-      : []),
+    ...(beat && !has(current.paragraphs, beat.id) ? cardOps(base, current, beat) : []),
   ];
 }
 

@@ -21,7 +21,14 @@ import { dropBeatsOps } from "@model/outline/board-drops";
 import { beatsPath, setFieldOps } from "@model/outline/cards";
 import { after, boardOf, id, outline, scriptOf } from "@model/outline/test-outline";
 import { deleteShotOps, scriptShots } from "@model/production/shots";
-import { insertTaggingOp, markOp, newTagging, removeTaggingOps } from "@model/production/tagging-ops";
+import {
+  addToSceneOps,
+  insertTaggingOp,
+  markOp,
+  newTagging,
+  removeTaggingOps,
+} from "@model/production/tagging-ops";
+import { taggingById } from "@model/production/taggings";
 import { expect, test } from "vitest";
 import { compareForMerge, type SubdocId, subdocHunks } from "./comparison";
 import { type Decisions, type MergeAction, type Strategy, strategyOf } from "./decisions";
@@ -289,9 +296,20 @@ test("a setting comes along, and where both drafts have changed it that of the m
     (color: string): Edit =>
     (state) =>
       setFieldOps(lookup(state.document?.paragraphs, id("A")), ":color", color);
-  const resultOf = (main: Edit) =>
-    lookup(merging(outline("One: A B"), main, colour("copy"), accept).document?.paragraphs, id("A"))?.color;
+  const resultOf = (main: Edit, copy = colour("copy")) =>
+    lookup(merging(outline("One: A B"), main, copy, accept).document?.paragraphs, id("A"))?.color;
   expect([resultOf(nothing), resultOf(colour("main"))]).toEqual(["copy", "main"]);
+  expect(resultOf(colour("main"), both(colour("copy"), write("A", "why")))).toBe("main");
+});
+
+test("where both drafts add to what an element is in, it is in both", () => {
+  const start = after(outline("One: A B"), [insertTaggingOp(newTagging(id("T"), undefined, "gun", {}))]);
+  const toScene =
+    (scene: string): Edit =>
+    ({ document }) =>
+      addToSceneOps(taggingById({ document }, id("T"))!, id(scene));
+  const result = merging(start, toScene("A1"), toScene("B1"), accept);
+  expect([...(taggingById(result, id("T"))?.["scene-ids"] ?? [])].sort()).toEqual(["A1", "B1"]);
 });
 
 test("a card's note stays where a copy without notes has given the card another", () => {

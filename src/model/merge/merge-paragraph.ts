@@ -1,4 +1,14 @@
-import { entriesOf, equal, getIn, isMap, type PathSegment, removeIn, setIn } from "@model/data";
+import {
+  entriesOf,
+  equal,
+  getIn,
+  isMap,
+  type PathSegment,
+  removeIn,
+  setIn,
+  setOf,
+  ValueSet,
+} from "@model/data";
 import { withHiddenMarks } from "@model/diff/hidden-marks";
 import { textDiffOps } from "@model/diff/text-diff";
 import { childOrderFields } from "@model/document/orders";
@@ -42,18 +52,25 @@ const withoutTags = (value: RichText, isDiscarded: (id: ParagraphId) => boolean)
       .map(({ start, end }) => ({ p: start, l: end - start, m: { "production-tagging": null } })),
   );
 
+/** What both have changed stays as it is in the main draft, but for the parts of it that only the branch has changed. */
+function withBoth(before: unknown, theirs: unknown, own: unknown): unknown {
+  if (isRichText(theirs) && isRichText(own))
+    return withBothWordings(isRichText(before) ? before : emptyRichText, theirs, own);
+  if (isMap(theirs) && isMap(own)) return withChanges(theirs, before, own, keysIn(before, own));
+  if (!(theirs instanceof ValueSet && own instanceof ValueSet)) return theirs ?? own;
+  const old = before instanceof ValueSet ? before : setOf<unknown>();
+  return theirs
+    .with([...own].filter((each) => !old.has(each)))
+    .without([...old].filter((each) => !own.has(each)));
+}
+
 /** The main draft's map with what the branch changed under these keys, however deep. */
 function withChanges<Held>(main: Held, base: unknown, branch: unknown, keys: Iterable<PathSegment>): Held {
   let merged = main;
   for (const key of keys) {
     const [before, theirs, own] = [base, main, branch].map((map) => getIn(map, [key]));
     if (equal(before ?? null, own ?? null) || equal(theirs, own)) continue;
-    const hasBoth = isMap(theirs) && isMap(own) && !equal(before, theirs);
-    const value = !hasBoth
-      ? own
-      : isRichText(theirs) && isRichText(own)
-        ? withBothWordings(isRichText(before) ? before : emptyRichText, theirs, own)
-        : withChanges(theirs, before, own, keysIn(before, own));
+    const value = equal(before ?? null, theirs ?? null) ? own : withBoth(before, theirs, own);
     merged = value === undefined ? removeIn(merged, [key]) : setIn(merged, [key], value);
   }
   return merged;
@@ -69,16 +86,16 @@ export function mergedParagraph(
 ): Paragraph {
   if (base === branch) return main;
   const isText = (key: PathSegment) => [base, main, branch].some((each) => isRichText(getIn(each, [key])));
-  /** What nobody was asked about comes along, where the main draft has nothing new of its own. */
-  function isWanted(key: PathSegment): boolean {
-    const [before, theirs] = [base, main].map((each) => getIn(each, [key]));
-    const isOfMain = theirs && !isMap(theirs) && !equal(before, theirs);
-    return takesBranch(action) || (!isOfMain && (!action || independent.includes(key)));
-  }
+  // What nobody was asked about comes along.
   const settings = [...keysIn(base, branch)].filter(
-    (key) => !unmerged.includes(key) && !isText(key) && isWanted(key),
+    (key) =>
+      !unmerged.includes(key) &&
+      !isText(key) &&
+      (takesBranch(action) || !action || independent.includes(key)),
   );
   let merged = withChanges(main, base, branch, settings);
+  // A wording that is taken is one of its own kind.
+  if (takesBranch(action) && branch.kind !== base.kind) merged = { ...merged, kind: branch.kind };
   const [before, theirs, own] = [textsOf(base), textsOf(main), textsOf(branch)];
   for (const key of new Set([...before.keys(), ...own.keys()])) {
     const textIn = (texts: typeof own) => texts.get(key) ?? emptyRichText;
