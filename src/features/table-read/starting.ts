@@ -11,9 +11,8 @@ import type { Text } from "@client/core/views/translation";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { askService } from "@client/sync/ask-service";
 import { uploadUrl } from "@client/ui/asset-url";
-import { dict, setOf } from "@model/data";
+import { dict, indexOfId, setOf } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
-import { passageIds } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { serviceFacts } from "@model/product/service-facts";
@@ -95,9 +94,10 @@ const orderOf = (state: State, start: ParagraphId, isOnce: boolean | undefined) 
 function castScope(state: State, id: ParagraphId, goesOn: boolean): readonly ParagraphId[] {
   const sceneId = sceneOf(state, id);
   if (!sceneId) return orderIds(state);
+  const order = orderIds(state);
   const scenes = sceneIds(state);
-  const index = scenes.indexOf(sceneId);
-  return scenes.slice(index, index + (goesOn ? 3 : 1)).flatMap((each) => passageIds(state, each));
+  const next = scenes[scenes.indexOf(sceneId) + (goesOn ? 3 : 1)];
+  return order.slice(indexOfId(order, sceneId), next && indexOfId(order, next));
 }
 
 handle(":table-read/play-from", ({ state, newId, text }, asked) => {

@@ -23,7 +23,7 @@ const scripts = {
   moments: written("FADE A a1 a2+ B b1 b2* C c D d E* e"),
   "in pieces": written("A+ a1* a2* a3 B* b C c"),
   "acts in parts": written("ACT1 A+ a B+ b END1 ACT2 C* c END2 ACT3 X x D+ d END3"),
-  "a scene in two acts": written("ACT1 A* a1 END1 ACT2 FADE a2 B b"),
+  "a scene in two acts": written("ACT1 A* a1 END1 ACT2 a2 B b"),
   "cards on lines": written("FADE A a1+ a2 B b1* b2 C c1+ c2 D d"),
   "chapters without cards": written("P1+ p C1* c1 S1* s1 C2 c2 S2* s2 C3* c3", "plumetta"),
   novel: written("T by P1+ p C1* c1 S1* s1 C2 c2 C3* c3 P2+ p2 C4* c4", "plumetta"),
@@ -38,12 +38,9 @@ const ofHeadings: Readonly<Record<string, Lines>> = {
   passage: (state, heading) => passageIds(state, id(heading)),
   contents: (state, heading) => itemAt(contentsItems(state), id(heading))?.["paragraph-ids"],
 };
-const ofScenes: Readonly<Record<string, Lines>> = {
-  ...ofHeadings,
-  "table read": (state, heading) => playlist(state, { start: id(heading), staysInScene: true }),
-};
 /** For these a scene may go on in the next act without a new heading. */
-const acrossActs: Readonly<Record<string, Lines>> = {
+const ofScenes: Readonly<Record<string, Lines>> = {
+  "table read": (state, heading) => playlist(state, { start: id(heading), staysInScene: true }),
   omitted: (state, heading) => omitScene(state, id(heading), mainOrder, new Date())?.ids,
   breakdown: (state, heading) =>
     scenesOf(orderParagraphs(state))
@@ -54,11 +51,11 @@ const acrossActs: Readonly<Record<string, Lines>> = {
 };
 
 test.each<[Script, string, typeof ofScenes]>([
-  ["television", "A a|B b|C c|D d|E e CUT", { ...ofScenes, ...acrossActs }],
-  ["a scene in two acts", "A a1|B b", ofScenes],
-  ["a scene in two acts", "A a1 a2|B b", acrossActs],
-  ["film", "A a|B b1 b2 b3|C c|D d CUT|E e", { ...ofScenes, ...acrossActs }],
-  ["shots", "A a1 a2 a3|B b1 b2 b3|C c", { ...ofScenes, ...acrossActs }],
+  ["television", "A a|B b|C c|D d|E e CUT", { ...ofHeadings, ...ofScenes }],
+  ["a scene in two acts", "A a1|B b", ofHeadings],
+  ["a scene in two acts", "A a1 a2|B b", ofScenes],
+  ["film", "A a|B b1 b2 b3|C c|D d CUT|E e", { ...ofHeadings, ...ofScenes }],
+  ["shots", "A a1 a2 a3|B b1 b2 b3|C c", { ...ofHeadings, ...ofScenes }],
   ["novel", "P1 p C1 c1 S1 s1 C2 c2 C3 c3|C1 c1 S1 s1|S1 s1|C2 c2|C3 c3|P2 p2 C4 c4|C4 c4", ofHeadings],
 ])("in %s all agree about what belongs to a heading", (name, expected, lists) => {
   const state = scripts[name];

@@ -1,6 +1,5 @@
 // What is read, and in whose voice. Window and service must come to the same request, or no clip ever matches.
 import { type Dict, indexOfId, type Keyword, lookup, values } from "@model/data";
-import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { distinctNames } from "@model/document/letter-case";
 import {
   type HoldsDocument,
@@ -11,7 +10,7 @@ import {
 } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import { cardOfSpeaker } from "@model/document/paragraph-text";
-import { passageIds } from "@model/document/passages";
+import { type Scene, scenesIn } from "@model/document/passages";
 import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { dualSpeeches, isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { parseSceneHeading } from "@model/document/screenplay/scene-heading";
@@ -98,13 +97,11 @@ function* above(state: HoldsDocument, id: ParagraphId): Generator<Paragraph> {
   }
 }
 
-export function sceneOf(state: HoldsDocument, id: ParagraphId): ParagraphId | undefined {
-  const order = orderIds(state);
-  let index = indexOfId(order, id);
-  const kindHere = () => paragraphById(state, order[index])?.kind;
-  while (index >= 0 && reachOf(kindHere()) < SCENE_REACH) index--;
-  return kindHere() === ":scene" ? order[index] : undefined;
-}
+const sceneWith = (state: HoldsDocument, id: ParagraphId | undefined): Scene | undefined =>
+  scenesIn(orderParagraphs(state)).find(({ paragraphs }) => paragraphs.some((each) => each.id === id));
+
+export const sceneOf = (state: HoldsDocument, id: ParagraphId): ParagraphId | undefined =>
+  sceneWith(state, id)?.heading.id;
 
 /** In lower case; nobody for what the narrator reads. */
 export function speakersOf(state: HoldsDocument, paragraph: Paragraph): readonly string[] {
@@ -199,8 +196,10 @@ export function playlist(state: HoldsDocument, options: PlaylistOptions): readon
   }
   // What stands before a scene is read with that.
   const isScene = (id: ParagraphId) => paragraphById(state, id)?.kind === ":scene";
-  const sceneId = options.staysInScene && (sceneOf(state, options.start) ?? tail.find(isScene));
-  const last = sceneId && passageIds(state, sceneId).at(-1);
+  const scene = options.staysInScene
+    ? (sceneWith(state, options.start) ?? sceneWith(state, tail.find(isScene)))
+    : undefined;
+  const last = scene?.paragraphs.at(-1)?.id;
   const readable = new Set(readableParagraphs(state, options.vocalized));
   return tail.slice(0, last ? tail.indexOf(last) + 1 : undefined).filter((id) => readable.has(id));
 }
