@@ -14,7 +14,8 @@ import type { DocumentOperation } from "@model/operations/types";
 import { undoStep } from "@model/operations/undoing/undo";
 import { removeBeatsOps } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
-import { after, boardOf, outline } from "@model/outline/test-outline";
+import { after, boardOf, outline, scriptOf } from "@model/outline/test-outline";
+import { omitScene } from "@model/production/numbers";
 import { expect, test } from "vitest";
 import { textsOf } from "../merge/changes";
 import { compareDocuments } from "./compare";
@@ -276,6 +277,20 @@ test("what was tagged in a half of a line stays tagged when the line is whole ag
   const reverted = revertParagraphs(base, document, ["A", "B"], ["A"], [["A", "B"]]).document;
   expect(orderParagraphs({ document: reverted }).map(({ content }) => content)).toEqual([
     { t: "the gun", ms: [{ start: 4, end: 7, marks: mark }] },
+  ]);
+});
+
+test("an omitted scene comes back when its heading is reverted", () => {
+  const start = outline("One: A B C");
+  const { operations, placeholder } = omitScene(start, "B1", mainOrder, new Date(0))!;
+  const current = after(start, operations);
+  expect(scriptOf(current)).toBe("A1 A2 OMITTED C1 C2");
+  const shown = ["A1", "A2", placeholder.id, "B1", "B2", "C1", "C2"];
+  const { document } = revertParagraphs(start.document!, current.document!, shown, [placeholder.id]);
+  expect([scriptOf({ document }), boardOf({ document }), document.stash]).toEqual([
+    scriptOf(start),
+    boardOf(start),
+    [],
   ]);
 });
 

@@ -15,6 +15,7 @@ import { applyDocumentOperations } from "@model/operations/applying/document-ope
 import { exactOperations } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { documentProblems } from "@model/operations/validation";
+import { unOmitScene } from "@model/production/numbers";
 import type { TextPair } from "./diff-info";
 import { handedFields, handedFrom } from "./handed-names";
 import { withHiddenMarks } from "./hidden-marks";
@@ -164,6 +165,10 @@ function paragraphOps(
   }
   // What has come and gone since is only named, so that nobody's undo brings it back.
   if (!now) return [[":set-fields", { "paragraph-id": id }]];
+  // The heading of an omitted scene goes when that comes back.
+  const omitted = now["placeholder-for-stash"];
+  const returning = omitted && unOmitScene({ document: current }, omitted);
+  if (returning) return returning.operations;
   const path = homeNow(versions, current, id);
   if (!path) return [];
   // A draft always has a line to write on.
