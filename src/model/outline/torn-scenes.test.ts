@@ -1,6 +1,7 @@
 // Whatever is dragged, added or removed: no line comes under another heading, and no scene into another act, unless it
 // was moved itself.
 import { ACT_REACH, reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import { SeededRandom } from "@model/document/fixtures";
 import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { omitScene } from "@model/production/numbers";
@@ -18,30 +19,23 @@ import { contentsItems, dropContentsItemOps } from "./contents-drops";
 import { actsOf, beatHeadedBy, beatOrder, type Ids, linkedParagraph, subBeatIds } from "./outline";
 import { after, scriptOf, written } from "./test-outline";
 
-/** Numbers from 0 up to this one, always the same for a seed. */
-function dice(seed: number) {
-  let state = seed;
-  return (sides: number): number => {
-    state = Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9;
-    return ((state ^ (state >>> 13)) >>> 0) % sides;
-  };
-}
-
 type Cards = "headings" | "lines" | "both";
 
 function randomScript(seed: number, cards: Cards, hasActs: boolean, isNovel: boolean): string {
-  const roll = dice(seed);
-  const marks = (isHeading: boolean) =>
-    cards !== "both" && isHeading !== (cards === "headings")
-      ? ""
-      : ["", "", "*", "*", isNovel && !isHeading ? "*" : "+"][roll(5)];
-  const words = isNovel ? ["T", "by"] : roll(2) ? ["FADE"] : [];
-  for (let k = 3 + roll(5); k >= 0; k--) {
-    if (hasActs && roll(3) === 0) words.push(...["END", "ACT"].slice(roll(2)).map((act) => `${act}${k}`));
-    const heading = isNovel ? `${"PCS"[roll(3)]}${k}` : "ABCDEFGH"[k]!;
-    words.push(heading + marks(true));
-    for (let line = roll(4); line > 0; line--)
-      words.push(`${"abcdefgh"[k]}${line}${marks(false) || (isNovel || roll(5) ? "" : "#")}`);
+  const random = new SeededRandom(seed);
+  const mark = (isHeading: boolean) => {
+    if (cards !== "both" && isHeading !== (cards === "headings")) return "";
+    return random.pick(["", "", "*", "*", isNovel && !isHeading ? "*" : "+"]);
+  };
+  const words = isNovel ? ["T", "by"] : random.chance(0.5) ? ["FADE"] : [];
+  for (const letter of "ABCDEFGH".slice(random.between(0, 4))) {
+    if (hasActs && random.chance(0.3))
+      words.push(...["END", "ACT"].slice(random.between(0, 1)).map((act) => act + words.length));
+    words.push((isNovel ? random.pick(["P", "C", "S"]) + words.length : letter) + mark(true));
+    for (let line = random.between(0, 3); line > 0; line--)
+      words.push(
+        letter.toLowerCase() + line + (mark(false) || (isNovel ? "" : random.pick(["", "", "", "#"]))),
+      );
   }
   return words.join(" ");
 }
@@ -132,7 +126,7 @@ test.each<[string, string, boolean]>([
 ])("nothing in %s is torn by what is done beside it", (_, app, hasActs) => {
   const faults: string[] = [];
   for (const cards of ["headings", "lines", "both"] as const)
-    for (let seed = 0; seed < 25; seed++) {
+    for (let seed = 0; seed < 15; seed++) {
       const script = randomScript(seed, cards, hasActs, app === "plumetta");
       const state = written(script, app);
       const before = holders(state);

@@ -71,7 +71,16 @@ function edit(document: Document, random: SeededRandom, kinds: readonly Paragrap
   return { ...document, paragraphs: put(document.paragraphs, paragraph.id, changed) };
 }
 
-const screenplayKinds = [":action", ":character", ":dialogue", ":parens", ":scene", ":transition"] as const;
+const screenplayKinds = [
+  ":start-act",
+  ":end-act",
+  ":action",
+  ":character",
+  ":dialogue",
+  ":parens",
+  ":scene",
+  ":transition",
+] as const;
 const documentKinds = [
   ":general",
   ":heading-1",
