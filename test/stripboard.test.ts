@@ -106,8 +106,11 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
   await show(page, "Crew");
   await button(page, "Create new Crew ...").click();
   await page.getByLabel("Role", { exact: true }).fill("Gaffer");
+  await button(page, "New contact").click();
+  await page.getByLabel("Name", { exact: true }).fill("Gus");
   await button(page, "Create").click();
-  await page.getByRole("grid", { name: "Resources" }).getByText("Gaffer").waitFor();
+  const gaffer = page.locator(".resource-row", { hasText: "Gaffer" });
+  await gaffer.getByText("Gus").waitFor();
 
   await show(page, "Cast");
   await page.locator(".resource-row", { hasText: "Jon" }).getByText("Jon").click();

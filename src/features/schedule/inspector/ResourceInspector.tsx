@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -12,7 +13,7 @@ import { isFromBreakdown } from "@model/schedule/resources";
 import type { Strip } from "@model/schedule/types";
 import { DEFAULT_TRAVEL_MINUTES } from "@model/schedule/values";
 import { ValueInput } from "../board/cells";
-import { useContact, useContactChoices } from "../resources/contacts";
+import { NoContactsNote, useContact, useContactChoices } from "../resources/contacts";
 import { CategoryLabel, NameField, type OfResource } from "../resources/parts";
 import { useItem, useMayWrite, useScene } from "../views/use-item";
 import { AddressInput } from "./AddressInput";
@@ -105,6 +106,7 @@ function ContactSection({ resource }: OfResource) {
   const contact = useContact(resource["contact-id"]);
   const choices = useContactChoices(({ id }) => dispatch(assigning(id)));
   const mayWrite = useMayWrite();
+  const mayAddContact = useMay(":contacts/create");
   const search = {
     fuzzySearch: true,
     searchPlaceholder: text("schedule/search-contacts", "Search contacts..."),
@@ -128,14 +130,17 @@ function ContactSection({ resource }: OfResource) {
               className="inspector-button"
               items={choices}
             />
-            <MenuButton
-              icon=":caret/down"
-              size={12}
-              background=":ui-off"
-              aria-label={more}
-              items={[create]}
-            />
+            {mayAddContact && (
+              <MenuButton
+                icon=":caret/down"
+                size={12}
+                background=":ui-off"
+                aria-label={more}
+                items={[create]}
+              />
+            )}
           </div>
+          {!mayAddContact && <NoContactsNote />}
         </Section>
       )
     );
@@ -165,7 +170,7 @@ function ContactSection({ resource }: OfResource) {
                   label: text("schedule/change-contact", "Change contact"),
                   popover: { items: choices, "menu-opts": search },
                 },
-                create,
+                mayAddContact && create,
                 { label: text("schedule/remove-contact", "Remove contact"), "on-click": assigning(null) },
               ]}
             />

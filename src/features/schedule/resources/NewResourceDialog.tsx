@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
+import { useMay } from "@client/core/views/use-may";
 import { answerNow, useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { type Forms, useForm } from "@client/ui/forms";
@@ -13,7 +14,7 @@ import { tagName } from "@model/production/tags";
 import { crewDepartments } from "@model/schedule/resources";
 import type { ChangeEvent, InputHTMLAttributes } from "react";
 import { ChoiceMenu } from "../bars/parts";
-import { useContact, useContactChoices } from "./contacts";
+import { NoContactsNote, useContact, useContactChoices } from "./contacts";
 import { CategoryLabel } from "./parts";
 import { newResourceInputId } from "./resource-events";
 
@@ -81,6 +82,7 @@ function CrewFields({ values }: OfForm) {
     ...crewDepartments({ document: answerNow(app, ":document") }),
     ...usualDepartments,
   ]);
+  const mayAddContact = useMay(":contacts/create");
   const contact = useContact(values["contact-id"]);
   const choices = useContactChoices(({ id }) => {
     dispatch(setting("contact-id", id));
@@ -106,10 +108,13 @@ function CrewFields({ values }: OfForm) {
         <span className="field-label">{text("schedule/contact", "Contact")}</span>
         <div className="flex-c gap2">
           <ChoiceMenu label={text("schedule/assign-contact", "Assign contact")} fuzzySearch items={choices} />
-          <SecondaryButton small onClick={event(":schedule/start-new-contact")}>
-            {text("schedule/new-contact", "New contact")}
-          </SecondaryButton>
+          {mayAddContact && (
+            <SecondaryButton small onClick={event(":schedule/start-new-contact")}>
+              {text("schedule/new-contact", "New contact")}
+            </SecondaryButton>
+          )}
         </div>
+        {!mayAddContact && <NoContactsNote />}
       </div>
       {contact && !values["new-contact?"] && (
         <p className="muted f7 truncate flex-n" title={assigned}>

@@ -1,8 +1,9 @@
 import { type AppEvent, type Events, event, handle } from "@client/core/loop/events";
-import { editedScript } from "@client/core/records/script-records";
+import { editedScript, sharedProjectId } from "@client/core/records/script-records";
 import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { contactFieldId } from "@features/contacts/contact-events";
+import { contactFieldId, createKey } from "@features/contacts/contact-events";
+import { getIn } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { plainLabel, resourceById } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
@@ -16,7 +17,6 @@ declare module "@client/core/loop/events" {
     ":schedule.resource/contact-created": {
       readonly "resource-id": ParagraphId;
       readonly "contact-id"?: string;
-      readonly "edit?"?: boolean;
     };
   }
 }
@@ -40,17 +40,23 @@ function descriptionParts(resource: Resource): readonly string[] | undefined {
 
 type Attributes = Events[":contacts/create"]["attributes"];
 
+/** The answer to an earlier click is still on its way. */
+export const isCreatingContact = (state: State): boolean =>
+  Boolean(
+    getIn(state, [":mutation-status", createKey(sharedProjectId(editedScript(state)) ?? ""), ":pending?"]),
+  );
+
+/** Without `then` the resource, which is there already, gets the contact, and that is opened for its name. */
 export function createContactEvents(
   state: State,
   resource: Resource,
   given?: Attributes,
+  then: AppEvent = event(":schedule.resource/contact-created", { "resource-id": resource.id }),
 ): readonly AppEvent[] {
-  const projectId = editedScript(state)?.["project-id"];
+  const projectId = sharedProjectId(editedScript(state));
   const parts = descriptionParts(resource);
   if (!projectId || !parts) return [];
   const description = given?.description?.trim() || parts.filter(Boolean).join(" - ");
-  // One that has no name yet is opened for it.
-  const then = event(":schedule.resource/contact-created", { "resource-id": resource.id, "edit?": !given });
   return [
     event(":contacts/create", { "project-id": projectId, attributes: { ...given, description }, then }),
   ];
@@ -68,7 +74,5 @@ handle(":schedule.resource/contact-created", ({ state }, created) => ({
   ...editing(
     setFieldsOps(resourceById(state, created["resource-id"]), { "contact-id": created["contact-id"] }),
   ),
-  "dispatch-after": created["edit?"]
-    ? [event(":contacts/edit", { "contact-id": created["contact-id"]! })]
-    : [],
+  "dispatch-after": [event(":contacts/edit", { "contact-id": created["contact-id"]! })],
 }));

@@ -34,7 +34,7 @@ import { resourceNamed } from "@model/schedule/resources";
 import type { Resource } from "@model/schedule/types";
 import { parseDuration } from "@model/schedule/values";
 import { editing, flash, formatHint, scheduleTags, storing, type Typed, telling, typedValue } from "../state";
-import { createContactEvents } from "./contact-events";
+import { createContactEvents, isCreatingContact } from "./contact-events";
 
 type OfResource = { readonly "resource-id": ParagraphId };
 /** A sheet, strip, day or resource. */
@@ -66,7 +66,8 @@ declare module "@client/core/loop/events" {
     ":schedule/add-resource": { readonly "tag-id"?: TagId; readonly "link-entity-id"?: ParagraphId };
     ":schedule/new-resource-cancel": null;
     ":schedule/start-new-contact": null;
-    ":schedule/create-resource": null;
+    /** With a new contact it comes again once that is stored; until then the form keeps what was typed. */
+    ":schedule/create-resource": { readonly "contact-id"?: string } | null;
     ":schedule/delete-resource": OfResource;
     ":schedule.resource/set-field": OfResource & Typed & { readonly field: Keyword };
     ":schedule/link-resource": OfEntity & OfResource;
@@ -124,17 +125,22 @@ function fieldsOfKind({ kind }: ProductionTag, values: Values): Partial<Resource
 
 function newContactEvents(state: State, resource: Resource, values: Values): readonly AppEvent[] {
   if (resource["tag-kind"] !== ":tag/crew" || !values["new-contact?"]) return [];
-  return createContactEvents(state, resource, {
-    name: values["contact-name"] ?? "",
-    email: values["contact-email"] ?? "",
-    "phone-number": values["contact-phone"] ?? "",
-    description: values["contact-description"] ?? "",
-  });
+  return createContactEvents(
+    state,
+    resource,
+    {
+      name: values["contact-name"] ?? "",
+      email: values["contact-email"] ?? "",
+      "phone-number": values["contact-phone"] ?? "",
+      description: values["contact-description"] ?? "",
+    },
+    event(":schedule/create-resource", {}),
+  );
 }
 
 const selecting = (id: ParagraphId | null) => event(":schedule/select-row", { "row-id": id });
 
-handle(":schedule/create-resource", ({ state, text }) => {
+handle(":schedule/create-resource", ({ state, text }, payload) => {
   const values = formOf(state, form);
   if (!values) return; // the second of a double click
   const tag = scheduleTags(state).find(({ id }) => id === values["tag-id"]);
@@ -147,7 +153,14 @@ handle(":schedule/create-resource", ({ state, text }) => {
       ":warn",
       text("schedule/name-taken", "This category already has a resource of that name."),
     );
-  const resource = { ...newResource(resources, tag, name), ...fieldsOfKind(tag, values) };
+  const contactId = payload?.["contact-id"];
+  const resource = {
+    ...newResource(resources, tag, name),
+    ...fieldsOfKind(tag, values),
+    ...(contactId && { "contact-id": contactId }),
+  };
+  const contact = contactId ? [] : newContactEvents(state, resource, values);
+  if (contact.length > 0) return isCreatingContact(state) ? undefined : { dispatch: contact };
   const opener = scheduleItem(state, values["link-entity-id"]);
   const linksAll = values["link-all?"];
   return editing(
@@ -157,7 +170,6 @@ handle(":schedule/create-resource", ({ state, text }) => {
       ...(linksAll ? linkToAllSheetsOps(state, resource.id) : []),
     ],
     closeForm,
-    ...newContactEvents(state, resource, values),
     ...(opener ? [] : [selecting(resource.id)]),
   );
 });

@@ -22,3 +22,12 @@ export function useContactChoices(pick: (contact: Contact) => void): readonly Me
 
 export const useContact = (id: string | null | undefined): Contact | undefined =>
   useAnswers(":contacts/info", id ? [id] : []).find((contact) => contact?.id);
+
+export function NoContactsNote() {
+  const { text } = useApp();
+  return (
+    <p className="muted f7 mt1">
+      {text("schedule/contacts-of-project", "Contacts belong to the project. Only its writers can add them.")}
+    </p>
+  );
+}
