@@ -164,12 +164,14 @@ type Prepared = {
   readonly isMove: boolean;
   /** They were cut, and come as what they are by now. */
   readonly returning: CutParagraphs | undefined;
+  /** What this window has copied. */
+  readonly recorded: readonly Paragraph[] | undefined;
 };
 
 function intoField(
   { state, text }: HandlerContext,
   paste: Paste,
-  { path, paragraphs, isMove, returning }: Prepared,
+  { path, paragraphs: all, isMove, returning, recorded }: Prepared,
 ): Effects | undefined {
   const target = paragraphById(state, paste["paragraph-id"]);
   if (!target) return undefined; // a co-writer was faster
@@ -187,7 +189,10 @@ function intoField(
     Math.min(size, offset + length),
   ];
   const isText = isJoinable(target) && isSameField(field, ":content");
-  const isReplaced = isText && start === 0 && end === size && !target.alts?.length;
+  // An empty line up to which was cut or copied is the last one itself.
+  const isLast = size === 0 && all.length > 1 && recorded?.at(-1)?.id === id;
+  const paragraphs = isLast ? all.slice(0, -1) : all;
+  const isReplaced = isText && start === 0 && end === size && !target.alts?.length && !isLast;
   const split =
     isText && start > 0 && end < size
       ? splitParagraphOp(path, target, end, {
@@ -243,7 +248,7 @@ function intoField(
         )
       : []),
   ];
-  const last = inserted.at(-1)!;
+  const last = isLast ? target : inserted.at(-1)!;
   return mergeEffects(
     {
       "document-ops": operations.flatMap((operation) => (operation ? [operation] : [])),
@@ -324,7 +329,7 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const paragraphs = placed.paragraphs.length > 0 ? placed.paragraphs : [newParagraph(plain)];
   const brought = { "document-ops": [...footnoteOps, ...before] };
   if (!isOverSelection) {
-    const pasted = intoField(context, paste, { path, paragraphs, isMove, returning });
+    const pasted = intoField(context, paste, { path, paragraphs, isMove, returning, recorded });
     return mergeEffects(brought, pasted, { "document-ops": pasted?.["document-ops"] ? after : [] });
   }
   if (!paste.selection)

@@ -13,7 +13,7 @@ import "@client/sync/undo";
 import "@client/ui/interface-state";
 import { dict, dictById, type Keyword } from "@model/data";
 import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 import "./delete-selection";
 import "./select-events";
 import "./stash-item-events";
@@ -214,12 +214,33 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
     SCENES,
   ],
   [
+    "stays with the line for which it was chosen when a heading is made above",
+    (at) => {
+      const [from, to] = [null, "beat2"].map((beat) => dict<Field, unknown>([[":beat-id", beat]]));
+      at.system.dispatch(event(":set-fields", { "paragraph-id": at.paragraphs[TARGET + 1]!.id, from, to }));
+      at.at(TARGET, 0);
+      at.system.dispatch(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 1 }));
+    },
+    ["^Gulls.", `${BELOW} (beat2)`, "^INT. BOAT"],
+    SCENES.with(TARGET, "Gulls."),
+  ],
+  [
     "stays with its planned scene, which gets the words below it as a heading",
     (at) => {
       at.at(TARGET + 1, 0);
       at.press("Backspace");
     },
     [`^${BELOW} (beat2)`, "^INT. BOAT"],
+    PLANNED,
+  ],
+  [
+    "stays with its planned scene when the line above is cut and pasted right there",
+    (at) => {
+      at.select(TARGET - 1, TARGET, 0);
+      at.copy(true);
+      at.pasteAt(TARGET, 0);
+    },
+    ["^ (beat2)", BELOW, "^INT. BOAT"],
     PLANNED,
   ],
   [
@@ -267,6 +288,16 @@ test("a heading that is deleted letter by letter and written anew is the same on
   expect(lost).toEqual([]);
 });
 
+test("the caret stays before a heading when undo brings back the empty line above", () => {
+  const { system, at, press } = editor(kestrane, ["Top.", "_", "^EXT. PIER"]);
+  at(TARGET, 0);
+  press("Backspace");
+  for (const step of [":undo", ":redo", ":undo"] as const) {
+    system.dispatch(event(step));
+    expect(system.state.edit?.tfm).toMatchObject({ "paragraph-id": "p2", offset: 0 });
+  }
+});
+
 test.each([
   ["passes to the next scene that it holds", kestrane, "^INT. BOAT (beat2)"],
   ["passes to no other chapter", plumetta, "^INT. BOAT"],
@@ -286,6 +317,11 @@ test("a scene that is pasted over in other words is the same one, and so are its
   at.pasteOver(text);
   expect(at.lines()[TARGET]).toMatchObject(scene);
   expect(at.lines()[TARGET + 2]).toEqual(at.paragraphs[TARGET + 1]);
+
+  const all = editor(kestrane, SCENES);
+  all.select(0, SCENES.length - 1, "Rows.".length);
+  all.pasteOver(`INT. HALL\n\nRain.\n\n${text}\n\nINT. SHIP\n\nRows.`);
+  expect(all.lines().map(({ id }) => id)).toEqual(["p0", "p1", "p2", expect.anything(), "p3", "p4", "p5"]);
 
   const { system, lines } = editor(kestrane, SCENES);
   const selection = { offset: 0, length: "EXT. PIER".length };

@@ -3,7 +3,7 @@ import type { State } from "@client/core/state/state";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { fewestMoves, runsAfter } from "@model/diff/order-diff";
-import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import { ACT_REACH, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { nameKey } from "@model/document/letter-case";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { emptyRichText, markSegments, type ParagraphId } from "@model/document/rich-text";
@@ -28,11 +28,12 @@ function wordingsOf(lines: readonly Paragraph[]): readonly string[] {
 }
 
 const hasWords = (line: Paragraph): boolean => isJoinable(line) && Boolean(line.content?.t.trim());
-const isHeading = (line: Paragraph | undefined): boolean => reachOf(line?.kind) >= SCENE_REACH;
+const isHeading = (line: Paragraph | undefined): boolean =>
+  reachOf(line?.kind) >= SCENE_REACH && reachOf(line?.kind) < ACT_REACH;
 
 /**
- * The removed lines that stay, by the new ones that say the same in the same order. A heading that takes the place of
- * another at the start is that one in other words.
+ * The removed lines that stay, by the new ones that say the same in the same order. A heading that comes between the same
+ * ones in the place of another is that one in other words.
  */
 function stayingLines(
   removed: readonly Paragraph[],
@@ -48,9 +49,19 @@ function stayingLines(
     const line = byWords.get(words);
     if (line && !moved.has(words)) staying.set(fresh![k]!, line);
   }
-  const [first, heading] = [removed[0], inserted[0]];
-  const isFree = first && heading && !staying.has(heading) && ![...staying.values()].includes(first);
-  if (isFree && isHeading(first) && isHeading(heading)) staying.set(heading, first);
+  const kept = new Set(staying.values());
+  let at = 0;
+  for (const line of inserted) {
+    const same = staying.get(line);
+    if (same) at = removed.indexOf(same, at) + 1;
+    else if (isHeading(line)) {
+      while (at < removed.length && !kept.has(removed[at]!) && !isHeading(removed[at])) at++;
+      const old = removed[at];
+      if (!old || kept.has(old)) continue;
+      staying.set(line, old);
+      at++;
+    }
+  }
   return staying;
 }
 

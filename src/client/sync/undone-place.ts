@@ -12,7 +12,8 @@ import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focu
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { openingEvents } from "@client/editing/focus/holders";
 import { holdsTexts, isTranslation, orderHolding, type Place } from "@client/editing/focus/text-place";
-import { entries, equal, lookup, setIn } from "@model/data";
+import { isJoinable } from "@client/editing/paragraphs/remove-events";
+import { entries, equal, indexOfId, lookup, setIn } from "@model/data";
 import { containerKind } from "@model/document/containers";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
@@ -75,6 +76,16 @@ function isUnseen(state: State, operation: DocumentOperation): boolean {
 const isSetting = ([kind, params]: DocumentOperation): boolean =>
   kind === ":set-fields" && !Array.from(entries(params.to)).some(([, value]) => isRichText(value));
 
+/** Whether an empty line comes or goes right above the caret, which shows that without moving. */
+function isAboveCaret(state: State, [kind, params]: DocumentOperation): boolean {
+  if (kind !== ":insert-paragraphs-after" && kind !== ":remove-paragraphs-after") return false;
+  const { paragraphs, "after-paragraph-id": above } = params;
+  const ids = orderIds(state, opOrderPath(params));
+  const own = new Set(paragraphs.map(({ id }) => id));
+  const below = ids.slice(above ? indexOfId(ids, above) + 1 : 0).find((id) => !own.has(id));
+  return below === focusedId(state) && paragraphs.every((line) => isJoinable(line) && !line.content?.t);
+}
+
 /**
  * The last place where words come or go, unless that goes as well. When the caret's own goes, the one that it had beside the
  * page before.
@@ -100,7 +111,8 @@ function lastPlace(
     const isAlong = (hasOwnText && operation[1]["everywhere?"]) || (card && cards.includes(card));
     // Where they have gone to, the words of such a line are seen.
     const isEmptied = ids.length > 0 && ids.every((each) => emptied.includes(each));
-    const isPlace = !(isSetting(operation) || isBeside || isAlong || isEmptied || isUnseen(state, operation));
+    const isSeen = isSetting(operation) || isAlong || isEmptied || isAboveCaret(state, operation);
+    const isPlace = !(isSeen || isBeside || isUnseen(state, operation));
     const place = isPlace ? caretAfter(operation) : undefined;
     const id = place?.["paragraph-id"];
     if (id && !gone.has(id)) return { ...place, "paragraph-id": id };
