@@ -169,6 +169,19 @@ test("a watermarked review is stamped, refuses copying and prints blank, until i
     return display;
   };
   expect(await printed()).toBe("none");
+
+  const shared = thenOf(
+    await ada.client.mutate(":reviews/create", { "full?": true, "watermark?": true, "draft-id": draft }),
+  );
+  const { token } = await ada.client.ask([":review-info", shared["review-id"]]);
+  const visitor = await product.open(`/reviews/${token}`);
+  visitor.on("dialog", (dialog) => void dialog.dismiss().then(() => alerts.push(dialog.message())));
+  await button(visitor, "Start reading").click(patient);
+  await visitor.locator(".review-stamps", { hasText: "Ada" }).waitFor(patient);
+  await line(visitor, "Line 0.").dblclick({ position: { x: 8, y: 8 } });
+  await press(visitor, "Control+c");
+  await expect.poll(() => alerts.length, patient).toBe(2);
+
   await button(page, "Go to Desk").click();
   await expect.poll(printed, patient).not.toBe("none");
 });

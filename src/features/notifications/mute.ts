@@ -15,14 +15,14 @@ declare module "@client/core/loop/events" {
 
 declare module "@client/core/loop/effects" {
   interface Effects {
-    /** Marks this tab, also over reloads. With true, a tab that had no mark ends the mute. */
-    readonly "notifications/mark-tab"?: boolean;
+    /** Marks this tab, also over reloads. One that had no mark may end the mute. */
+    readonly "notifications/mark-tab"?: { readonly "ends-mute?": boolean };
   }
 }
 
 const TAB_MARK = "notifications-muted";
 
-effect("notifications/mark-tab", (endsMute, { platform, dispatch }) => {
+effect("notifications/mark-tab", ({ "ends-mute?": endsMute }, { platform, dispatch }) => {
   try {
     const tab = platform.window.sessionStorage;
     const isNew = tab.getItem(TAB_MARK) === null;
@@ -36,13 +36,13 @@ effect("notifications/mark-tab", (endsMute, { platform, dispatch }) => {
 handle(":notifications/set-mute", ({ now }, { until }) => {
   const mute = { until, "expires-at": until === ":one-hour" ? new Date(now + minutes(60)) : null };
   return {
-    "notifications/mark-tab": false,
+    "notifications/mark-tab": { "ends-mute?": false },
     dispatch: [event(":settings/set", { p: [":notifications", ":mute"], v: mute })],
   };
 });
 
-handle(":notifications/resume-mute", ({ state }) => ({
-  "notifications/mark-tab":
-    muteLength(settingsOf(state)) === ":close-app" &&
-    Boolean(state["notifications/current"]?.["only-window?"]),
-}));
+handle(":notifications/resume-mute", ({ state }) => {
+  const isOnlyWindow = state["notifications/current"]?.["only-window?"] === true;
+  const endsMute = isOnlyWindow && muteLength(settingsOf(state)) === ":close-app";
+  return { "notifications/mark-tab": { "ends-mute?": endsMute } };
+});

@@ -53,9 +53,11 @@ function shownNow(service: Service, stored: StoredNotification): Shown | undefin
   const comment = store.get(":comments", action["comment-id"]);
   if (!comment || !seesComment(service, accountId, comment)) return undefined;
   const content = { "comment-content": plainText(store, comment) };
-  if (comment["review-id"] && !roleInDraft(store, accountId, comment["draft-id"]))
+  const hasItsDraft = Boolean(roleInDraft(store, accountId, comment["draft-id"]));
+  if (comment["review-id"] && !hasItsDraft)
     return { info: { ...content, "review-id": comment["review-id"], "draft-description": undefined } };
-  const place = placeNow(service, stored, comment);
+  const isThere = hasItsDraft && comment["draft-id"] === action["draft-id"];
+  const place = isThere ? undefined : placeNow(service, stored, comment);
   return place
     ? { "draft-id": place.id, info: { ...content, "draft-description": place.description } }
     : { info: content };

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { type CommentRecord, commentedStretch, copiesOf, highlightCopy } from "@model/comments/records";
 import { dict, encode } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import type { Notification } from "@model/notifications/kinds";
 import type { DocumentOperation } from "@model/operations/types";
 import { assistantAccountId } from "@model/product/assistant";
 import { mailsTo, newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
@@ -215,6 +216,8 @@ test("what is written about a copy that was merged meanwhile reaches the main dr
     new Set(["Why red?", "And why a door?", "Or a gate?"]),
   );
   expect(arrived.filter((each) => each["resolved-at"])).toEqual([]);
+  const [told] = (await ada.ask([":notifications/current"]))["notifications"] as Notification[];
+  expect(told?.action["draft-id"]).toBe(draft);
 });
 
 test("a mailed token lets in one person, who can be asked again; a reader of the script gets no link", async () => {

@@ -142,10 +142,12 @@ handle(":comments/set-new-content", ({ state, newId }, { "comment-id": id, conte
   if (input["reply?"] && id)
     return { "apply-ops": [replyOp(id, content)], backend: [typingMessage(state, id, content)] };
   const { "new-comment": written, rows } = commentsOf(state);
-  const paragraph = paragraphById(state, input["paragraph-id"]);
-  if (paragraph) {
-    const begun = lookup(rows, paragraph.id) ?? newComment(state, newId(), wholeCopies(paragraph));
-    return { "apply-ops": [rowOp(paragraph.id, { ...begun, place: ":row", content })] };
+  const rowId = input["paragraph-id"];
+  if (rowId) {
+    // Deleted a moment ago, it has no words to quote.
+    const paragraph = paragraphById(state, rowId);
+    const begun = lookup(rows, rowId) ?? newComment(state, newId(), paragraph ? wholeCopies(paragraph) : []);
+    return { "apply-ops": [rowOp(rowId, { ...begun, place: ":row", content })] };
   }
   return written ? { "apply-ops": commentsOps({ "new-comment": { ...written, content } }) } : undefined;
 });

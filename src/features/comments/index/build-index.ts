@@ -236,15 +236,15 @@ const unlessEqual = <Value>(before: Value | undefined, after: Value): Value =>
 export function buildCommentsIndex(state: State): CommentsIndex {
   const before = state.edit?.["comments-index"];
   const account = state["current-account"];
+  const isReview = isReviewTopic(state.topic);
   const inputs: FilterInputs = {
     filter: commentsOf(state).filter ?? {},
     accountId: account?.id,
-    isNarrow: isNarrowWindow(state) && !isReviewTopic(state.topic),
+    isNarrow: isNarrowWindow(state) && !isReview,
     hidesDeleted: Boolean(account?.settings?.comments?.["hide-deleted-ps?"]),
     tagIds: editedScript(state)?.["tag-ids"] ?? [],
     answers: commentsOf(state).replies,
   };
-  const isReview = isReviewTopic(state.topic);
   const showsSettled = isScheduleMode(state) || isReview || inputs.filter["show-resolved?"];
   const given = state.comments ? threadsOf(state.comments) : [];
   const threads = onPresentResources(state, given).map((thread): Indexed => {
