@@ -11,8 +11,9 @@ import "@client/editing/paragraphs/kind-events";
 import "@client/editing/paragraphs/operation-events";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
+import "@features/outline/elements/rename-together";
 import { dict, dictById, type Keyword } from "@model/data";
-import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { mainOrder, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import "./delete-selection";
 import "./select-events";
@@ -307,6 +308,27 @@ test.each([
     at.system.dispatch(event(":selection/delete"));
   };
   expect(beatsAfter(kinds, deleting, SCENES)).toEqual(["^INT. HALL (beat0)", "Rain.", next, "Rows."]);
+});
+
+test.each<readonly [string, (editor: Editor) => void]>([
+  [
+    "cut and pasted",
+    (at) => {
+      at.copy(true);
+      at.pasteAt(TARGET + 2, 0);
+    },
+  ],
+  ["stashed and returned", stashAndReturn],
+])("an act still begins with its first scene when that is %s", (_, edit) => {
+  const at = editor(kestrane, SCENES.with(TARGET + 2, "^INT. BOAT"));
+  const [from, to] = [null, "Two"].map((name) => dict<Field, unknown>([[":act-name", name]]));
+  at.system.dispatch(event(":set-fields", { "paragraph-id": "beat2" as ParagraphId, from, to }));
+  whole(at);
+  edit(at);
+  const acts = ["beat0", "beat2", "beat4"].map(
+    (id) => paragraphById(at.system.state, id)?.["act-name"] ?? null,
+  );
+  expect(acts).toEqual([null, "Two", null]);
 });
 
 test("a scene that is pasted over in other words is the same one, and so are its lines that stay", () => {

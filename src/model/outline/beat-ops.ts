@@ -1,4 +1,4 @@
-import { entries, equal, indexOfId, type Keyword } from "@model/data";
+import { entries, equal, getIn, indexOfId, type Keyword, print } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { caseLanguage } from "@model/document/case-language";
 import { upperCaseKinds } from "@model/document/document-format";
@@ -14,6 +14,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { handingOps } from "@model/operations/pairs/handed-fields";
@@ -290,6 +291,35 @@ export function staysOps(state: HoldsOutline, operations: Operations): Operation
   const hasLeft = ({ id }: Paragraph) => !isOnBoard(after, id) || moved.has(linkedParagraph(after, id)!.id);
   const leaving = beats.filter(hasLeft).map(({ id }) => id);
   return handOverOps(state, leaving, { act: true, sequence: true });
+}
+
+/**
+ * A beat that comes back right above the one that got its act or sequence takes that again. `done` is what its writer has
+ * done before.
+ */
+export function takesBackOps(
+  state: HoldsDocument,
+  operations: Operations,
+  done: () => Operations,
+): Operations {
+  const lines = operations.flatMap(([kind, params]): readonly Paragraph[] => {
+    if (kind === ":paragraphs/move") return orderParagraphs(state, null, params["paragraph-ids"]);
+    return kind === ":insert-paragraphs-after" ? params.paragraphs : [];
+  });
+  const coming = new Set(lines.flatMap(({ "beat-id": id }) => (id && !isOnBoard(state, id) ? [id] : [])));
+  if (coming.size === 0) return [];
+  const order = beatOrder(applyDocumentOperations(state, operations));
+  const names = new Map<string, Operations>();
+  for (const [kind, params] of done()) {
+    const { "paragraph-id": heir, "other-id": id, to } = kind === ":set-fields" ? params : {};
+    const at = id && coming.has(id) ? indexOfId(order, id) : -1;
+    if (!id || at < 0 || order.slice(at).find((each) => !coming.has(each)) !== heir) continue;
+    for (const [field] of entries(to)) {
+      const name = getIn(paragraphById(state, heir), fieldPath(field));
+      names.set(print(field), name ? handingOps(field, name, heir!, id) : []);
+    }
+  }
+  return [...names.values()].flat();
 }
 
 /** Then the beat has none of these names any more. */

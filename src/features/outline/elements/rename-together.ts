@@ -2,7 +2,7 @@ import { followEvents, isReplay, localOps } from "@client/core/loop/guards";
 import { isMergeTopic } from "@client/core/state/accessors";
 import { sourceNameOps } from "@model/notes/source-names";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
-import { staysOps } from "@model/outline/beat-ops";
+import { staysOps, takesBackOps } from "@model/outline/beat-ops";
 import { namesakeOps } from "@model/outline/namesakes";
 import { keptNameOps } from "@model/production/taggings";
 
@@ -14,6 +14,9 @@ followEvents(({ state, event: handled }, effects) => {
     ...keptNameOps(state, operations),
     ...sourceNameOps(state, operations),
     ...staysOps(state, operations),
+    ...takesBackOps(state, operations, () =>
+      (state.edit?.history?.undos ?? []).flatMap(({ change }) => change),
+    ),
   ];
   if (names.length + added.length === 0) return effects;
   // The writer's own typing stays the last one: there the caret is, also after an undo.
