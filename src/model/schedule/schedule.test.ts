@@ -705,6 +705,13 @@ describe("publishing", () => {
     expect(scheduleResources(it.state).filter((each) => plainLabel(each) === "John").length).toBeLessThan(2);
   });
 
+  test("another episode finds a resource in the category that a scheduler gave it", () => {
+    const it = bench();
+    it.run((state) => changeCategoryOps(state, [it.resource("John").id], extra));
+    it.become(published(it.state, taggedScript(scenes), {}, "second"));
+    expect(scheduleResources(it.state).filter((each) => plainLabel(each) === "John")).toHaveLength(1);
+  });
+
   test("resources stay two while another episode tells their elements apart", () => {
     const it = bench();
     it.become(published(it.state, taggedScript(scenes), {}, "second"));

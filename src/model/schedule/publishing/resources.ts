@@ -37,6 +37,19 @@ function resourcesByTagging(
   return found;
 }
 
+/** Those that a scheduler has put into another category than the scripts, by what these call them. */
+function resourcesPutElsewhere(state: HoldsDocument): ReadonlyMap<string, ParagraphId> {
+  const entryIds = Array.from(values(latestScriptEntries(state)));
+  const found = scheduleResources(state).flatMap((resource) =>
+    entryIds.flatMap((entryId): (readonly [string, ParagraphId])[] => {
+      const { title, "tag-id": tagId } = lookup(resource.snapshots, entryId) ?? {};
+      const isElsewhere = title && tagId && tagId !== resource["tag-id"];
+      return isElsewhere ? [[titleKey(tagId, title), resource.id]] : [];
+    }),
+  );
+  return new Map(found);
+}
+
 /** The taggings that occur in a scene, in the order in which new ones get their numbers. */
 function taggingsToPublish(tag: ProductionTag, breakdown: Breakdown): readonly Tagging[] {
   const sceneCount = ({ id }: Tagging) => breakdown.taggings.get(id)?.["scene-ids"].size ?? 0;
@@ -62,6 +75,7 @@ export function publishResources(state: HoldsDocument, { entryId, versions, tags
   const existing = scheduleResources(state);
   const all = new Map(existing.map((resource) => [resource.id, resource]));
   const known = resourcesByTagging(existing, versions);
+  const elsewhere = resourcesPutElsewhere(state);
   const found = new Map<ParagraphId, ResourceBreakdown>();
   const resourceIds = new Map<ParagraphId, ParagraphId>();
   for (const tag of tags) {
@@ -70,7 +84,8 @@ export function publishResources(state: HoldsDocument, { entryId, versions, tags
       const { id, alone } = known.get(tagging.id) ?? {};
       const before = id && all.get(id);
       const resources = [...all.values()];
-      const named = resourceNamed(resources, tag.id, title);
+      const named =
+        resourceNamed(resources, tag.id, title) ?? all.get(elsewhere.get(titleKey(tag.id, title)) ?? "");
       const isTaggedAnew =
         before &&
         before["tag-id"] !== tag.id &&
