@@ -3,8 +3,10 @@
 import { onErrand } from "@client/core/loop/event-loop";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
+import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { newMemberSetting } from "@features/contacts/group-events";
 import { decode, dict, encode, getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DraftId } from "@model/document/paragraph";
@@ -125,6 +127,15 @@ test("files that are being imported leave the dialog for a new script alone", as
   expect(at(waiting.at(-1)?.asked, ":title")).toBe("Heat");
 });
 
+test("a new document is made while files are still being imported", () => {
+  const { app } = open(stateIn(folder("f1"), { app: "plumetta" }));
+  app.dispatch(dropFiles);
+  const before = app.effects.length;
+  app.dispatch(event(":scripts/new", {}));
+  // The keys are for the new text.
+  expect(app.effects.slice(before).map(([name]) => name)).toContain("hold-keys");
+});
+
 test("a duplicated project leaves the dialog for a new one open", async () => {
   const { app, answer } = open(stateIn(topic(":desk", ":projects")));
   app.dispatch(event(":projects/create", { name: "Copy", "duplicate-of": "p1" as never }));
@@ -183,6 +194,27 @@ test("a deleted contact closes itself only, and a new group belongs to its scrip
   await answer({ "then-params": { "group-id": "g1" } });
   const group = (id: string) => at(app.state, ":scripts", id, ":info", ":distro", ":group-id");
   expect([group("a"), group("b")]).toEqual(["g1", undefined]);
+  const name = newMemberSetting("name", "g1");
+  app.dispatch(event(":ui/set-value", { setting: name, value: "Ben" }));
+  app.dispatch(
+    event(":contact-groups/add-member", { "group-id": "g1", name: "Ada", email: "a@example.org" }),
+  );
+  await answer({});
+  expect(uiSetting(app.state, name)).toBe("Ben");
+});
+
+test("a project for the breakdown is made once, and opens it in its own script", async () => {
+  const { app, goTo, answer, waiting, settle } = open(stateIn(draft("a")));
+  const then = event(":breakdown-mode/toggle", { "open?": true });
+  const create = event(":projects/create-for-breakdown", { "script-id": "a" as never, title: "A", then });
+  app.dispatch(create);
+  app.dispatch(create);
+  await settle();
+  expect(waiting).toHaveLength(1);
+  await answer({ "then-params": { "project-id": "p2" } });
+  goTo(stateIn(draft("b")));
+  await answer({});
+  expect(lookup(app.state["waiting-answers"], draft("a"))).toEqual([then]);
 });
 
 test("a translation waits for its draft, and a review takes nobody away", () => {

@@ -36,7 +36,10 @@ function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic 
   return goesOn ? current : event(":transition/offer", transition);
 }
 
-/** What an answer writes belongs into the draft in which it was asked for. Another one lacks the paragraph for it. */
+/**
+ * What an answer writes belongs into the draft in which it was asked for. Another one lacks the paragraph for it, so the
+ * handler is asked what it would do there. That changes nothing, since handlers only return effects.
+ */
 function writesElsewhere(effects: Effects, { state, ...context }: HandlerContext): boolean {
   const { topic, document } = context.asked;
   if (topic?.[0] !== ":drafts" || (state.document && equal(topic, state.topic))) return false;

@@ -40,7 +40,8 @@ export interface HandlerContext {
   readonly state: State;
   /**
    * The state in which the writer asked for what this event follows from, before the service answered. Which script,
-   * folder or dialog they meant is read here: by now another one may be open. Without an answer it is `state`.
+   * folder or dialog they meant is read here: by now another one may be open. Without an answer it is `state`. An action
+   * that waited in its `queue` has the one of the action before it.
    */
   readonly asked: State;
   readonly event: AppEvent;

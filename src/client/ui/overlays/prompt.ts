@@ -163,7 +163,7 @@ handle(":ui.prompt/answered", ({ state }) => {
   const status = lookup(state.edit?.mutations, request?.["closed-by"]);
   if (!request || !status) return undefined;
   // What is refused on the spot is never sent, and the next keys correct it.
-  if ("pending?" in status) return { "hold-keys": true };
+  if ("pending?" in status) return openRequest(state) === request ? { "hold-keys": true } : undefined;
   return {
     "apply-ops": [setAt(sentPath, null)],
     "focus-field": true,
