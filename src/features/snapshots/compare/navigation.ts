@@ -93,9 +93,9 @@ handle(
   },
 );
 
-handle(":snapshots/back-to-draft", ({ asked }, payload) => {
+handle(":snapshots/back-to-draft", ({ state }, payload) => {
   const { "new-window?": isNew } = payload ?? {};
-  const id = topicDraftId(asked.topic);
+  const id = topicDraftId(state.topic);
   return id
     ? { dispatch: [event(":transition", { topic: topicOf(":drafts", id), "new-window?": isNew })] }
     : undefined;

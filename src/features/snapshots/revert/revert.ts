@@ -263,15 +263,18 @@ handle(":revert-mode/revert-all!", (_, reset) => ({
 }));
 
 handle(":revert-mode/reset-done", ({ asked, text }) => {
-  const then = event(":notifications/flash", {
+  const id = topicDraftId(asked.topic);
+  const notice = event(":notifications/flash", {
     message: text("revert-mode/done", "Draft reset"),
     emoji: "↺",
     "disappear-after": 3000,
   });
-  return {
-    "apply-ops": [forgetSteps(topicDraftId(asked.topic) ?? "")],
-    dispatch: [event(":snapshots/back-to-draft"), then],
-  };
+  return (
+    id && {
+      "apply-ops": [forgetSteps(id)],
+      dispatch: [event(":transition", { topic: topicOf(":drafts", id), dispatch: [notice] })],
+    }
+  );
 });
 
 handle(":revert-mode/reset-failed", ({ state, text }) => {
