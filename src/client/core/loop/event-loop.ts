@@ -41,9 +41,10 @@ function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic 
  * handler is asked what it would do there. That changes nothing, since handlers only return effects.
  */
 function writesElsewhere(effects: Effects, { state, ...context }: HandlerContext): boolean {
-  const { topic, document } = context.asked;
+  const { topic, document, edit } = context.asked;
   if (topic?.[0] !== ":drafts" || (state.document && equal(topic, state.topic))) return false;
-  const there = document && callHandler({ ...context, state: context.asked });
+  // With the records as they are now: the answer may have brought some.
+  const there = document && callHandler({ ...context, state: { ...state, topic, document, edit } });
   return [effects, there].some((each) => each?.["document-ops"]?.length);
 }
 
