@@ -11,13 +11,9 @@ import { decode, dict, encode, getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { beforeAll, expect, test, vi } from "vitest";
-
-// Their handlers ask the page how it was opened.
-beforeAll(async () => {
-  await import("./features");
-  await import("./late");
-});
+import { expect, test, vi } from "vitest";
+import "./features";
+import "./late";
 
 const draft = (id: string): Topic => topic(":drafts", id as DraftId);
 const folder = (id: string): Topic => topic(":desk/project-folder", "p1" as never, id as never);
@@ -66,7 +62,10 @@ function open(state: State) {
       ":analyzer": { post() {} },
     } as never,
   });
-  const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
+  // On a busy machine one longer timer would come before its turn.
+  const settle = async () => {
+    for (let turn = 0; turn < 10; turn++) await new Promise((resolve) => setTimeout(resolve));
+  };
   return {
     app,
     waiting,
