@@ -340,6 +340,15 @@ test("a scene that is pasted over in other words is the same one, and so are its
   expect(at.lines()[TARGET]).toMatchObject(scene);
   expect(at.lines()[TARGET + 2]).toEqual(at.paragraphs[TARGET + 1]);
 
+  const styled = editor(kestrane, SCENES);
+  whole(styled);
+  styled.pasteOver("EXT. PIER\n\nWaves **roll** on.");
+  const { id, content } = styled.lines()[TARGET + 1]!;
+  expect([id, content?.ms?.map(({ marks }) => Object.keys(marks))]).toEqual([
+    "p3",
+    [["production-tagging"], ["b"]],
+  ]);
+
   const all = editor(kestrane, SCENES);
   all.select(0, SCENES.length - 1, "Rows.".length);
   all.pasteOver(`INT. HALL\n\nRain.\n\n${text}\n\nINT. SHIP\n\nRows.`);

@@ -6,25 +6,38 @@ import { fewestMoves, runsAfter } from "@model/diff/order-diff";
 import { ACT_REACH, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { nameKey } from "@model/document/letter-case";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
-import { emptyRichText, markSegments, type ParagraphId } from "@model/document/rich-text";
-import { exchangeOf, insertionOf, respellingOf } from "@model/operations/text/text-change";
-import type { DocumentOperation } from "@model/operations/types";
+import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
+import {
+  applyTextChange,
+  exactMarkChange,
+  exchangeOf,
+  insertionOf,
+  respellingOf,
+} from "@model/operations/text/text-change";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
 
 const styles = ["b", "i", "u", "s", "link"] as const;
 
-/** The words of each line as a reader sees them, counted where several say the same. */
+/** The words of each line, counted where several say the same. */
 function wordingsOf(lines: readonly Paragraph[]): readonly string[] {
   const counts = new Map<string, number>();
-  return lines.map(({ kind, content = emptyRichText }) => {
-    const text = markSegments((part, marks) => {
-      const style = styles.filter((key) => marks[key]).join("");
-      return style ? nameKey(part).replace(/./gsu, `$&\0${style}`) : nameKey(part);
-    }, content).join("");
-    const wording = `${kind} ${text.trim()}`;
+  return lines.map(({ kind, content }) => {
+    const wording = `${kind} ${nameKey(content?.t ?? "").trim()}`;
     const count = (counts.get(wording) ?? 0) + 1;
     counts.set(wording, count);
     return `${count} ${wording}`;
   });
+}
+
+/** Gives a text the letters and styles of the other. What else is marked, such as a comment, stays. */
+function rewritingOf(old: RichText, wanted: RichText): TextChange {
+  const change = respellingOf(old, wanted);
+  const spelt = applyTextChange(old, change);
+  const styling = markSegments((_, marks, [p, end]) => {
+    const m = Object.fromEntries(styles.map((key) => [key, marks[key] ?? null]));
+    return exactMarkChange(spelt, { p, l: end - p, m });
+  }, wanted);
+  return [...change, ...styling.flat()];
 }
 
 const hasWords = (line: Paragraph): boolean => isJoinable(line) && Boolean(line.content?.t.trim());
@@ -101,7 +114,7 @@ export function replacing(
     // The next letter goes on with a text that is typed, so nothing old may be left in it.
     const change = isTyped
       ? exchangeOf(old, 0, old.t.length, insertionOf(content, 0))
-      : respellingOf(old, content);
+      : rewritingOf(old, content);
     return [
       ...(kind === line.kind ? [] : [setFieldsOp(line, [":kind", kind])]),
       ...(change.length > 0 ? [[":change-content", { "paragraph-id": line.id, change }] as const] : []),
