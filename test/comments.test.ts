@@ -223,6 +223,7 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
 
   test("the rest of a reply whose thread goes comes back to its writer, and not into the text", async () => {
     const { draft, first, second } = await together("author");
+    const before = await ada.texts(draft);
     await select(first, SENTENCE, 14, 8);
     await press(first, "Control+Alt+m");
     await write(first, "Why red?");
@@ -237,8 +238,9 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await button(first, "Delete").click();
     while (await card(second).count()) await second.keyboard.type("x", { delay: 50 });
     await second.keyboard.type(" of blood");
+    await press(second, "Control+Enter");
     await second.getByText(/of blood”/).waitFor(patient);
-    expect((await ada.texts(draft))[1]?.[1]).toBe(SENTENCE);
+    expect(await ada.texts(draft)).toEqual(before);
   });
 
   test("a commenter on a phone replies and chats", async () => {

@@ -5,7 +5,7 @@ import { inverse } from "@model/operations/undoing/inverse";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { press } from "./gestures";
+import { patient, press } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 const editorOf = (page: Page) => page.locator(".paragraph-text:focus");
@@ -220,6 +220,43 @@ describe.each([
     await press(page, "Control+z");
     await expect.poll(kindNow).toBe(kind);
     await expectEverywhere(page, "Ab. S");
+  });
+
+  test("brackets, signs between scenes and quotation marks stand there as they were typed", async () => {
+    const changes = [{ p: [":edit", ":smartquotes?"], v: true }];
+    await writer.client.mutate(":account/update-settings", { changes });
+    const [first, typed, lines]: readonly [Keyword, string, readonly (readonly [Keyword, string])[]] =
+      flavour === "kestrane"
+        ? [
+            ":dialogue",
+            "Well. (beat) I don't know. I never (beat) said that. Those dog(s) bite.",
+            [
+              [":dialogue", "So. Well. "],
+              [":parens", "(beat)"],
+              [":dialogue", "I don't know. I never "],
+              [":parens", "(beat)"],
+              [":dialogue", "said that. Those dog(s) bite."],
+            ],
+          ]
+        : [
+            ":general",
+            `"I know"--she paused--"that." Get 'em, 'tis "_so_".\n* * *\nTwo\n---\n- a\n* *\nEnd`,
+            [
+              [":general", "So. “I know”—she paused—“that.” Get ’em, ’tis “so”."],
+              [":general", "* * *"],
+              [":general", "Two"],
+              [":general", "---"],
+              [":list", "A"],
+              [":list", "* *"],
+              [":list", "End"],
+            ],
+          ];
+    const draft = await writer.newDraft([[first, "So."]]);
+    const page = await writer.open(`/drafts/${draft}`);
+    await page.locator(".paragraph-text", { hasText: "So." }).click();
+    await press(page, "End");
+    await page.keyboard.type(` ${typed}`, { delay: 15 });
+    await expect.poll(() => writer.texts(draft), patient).toEqual(lines);
   });
 
   test("the browser's own undo and redo are those of the document", async () => {

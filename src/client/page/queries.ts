@@ -21,6 +21,7 @@ import { type DocumentFormat, effectiveFormat, withLanguage } from "@model/docum
 import { pageBreakLines } from "@model/document/lines/paginate-paragraph";
 import { listNumbers } from "@model/document/list-numbers";
 import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
+import { goesOnFromAbove } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
@@ -88,6 +89,8 @@ declare module "@client/core/views/queries" {
     ":merge.preview/active?": () => boolean | undefined;
     ":page/surface": () => Surface;
     ":page/first-id": () => ParagraphId | undefined;
+    /** A speech goes on with a sentence that a parenthetical has interrupted. */
+    ":page/goes-on?": (id: ParagraphId) => boolean | undefined;
     ":page/analysed?": () => boolean;
     /** A translation stands beside the text. Without room for that it stands below each paragraph. */
     ":page/columns?": () => boolean;
@@ -232,6 +235,11 @@ query(":page/surface", () => ({
     };
   },
   "check-equals?": true,
+}));
+
+query(":page/goes-on?", (id) => ({
+  inputs: [question(":document")],
+  derive: (document: Document | undefined) => document && goesOnFromAbove({ document }, id),
 }));
 
 query(":page/analysed?", () => ({

@@ -91,6 +91,8 @@ export type FieldProps = TextProps & {
   readonly isMultiline?: boolean;
   /** In the letters of a language, if one is named. */
   readonly autoCapitalize?: boolean | CaseLanguage;
+  /** Its first words belong to a sentence that has begun above. */
+  readonly goesOn?: boolean | undefined;
   readonly disableBrowserSpellcheck?: boolean;
   /** The caret moves and text can be copied, but nothing changes. */
   readonly disableKeys?: boolean;

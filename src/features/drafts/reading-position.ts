@@ -167,8 +167,10 @@ handle(":settings/back-to-caret", ({ state }) => {
   const { "on-page": isLeft, blurred } = state.edit?.selection ?? {};
   if (focusedId(state)) return;
   if (isLeft) return mergeEffects(backToPage(state), { dispatch: [event(":focus/restore")] });
+  // Whoever had left the text before the view goes on there, too. On a phone the keys would cover what is read.
+  if (blurred) return isHandheld(state) ? undefined : { dispatch: [event(":focus/restore")] };
   // Whoever has opened the draft on its board had none in the text yet.
-  const last = blurred ? undefined : lastPlace(state, false);
+  const last = lastPlace(state, false);
   return last && backTo(state, last.place);
 });
 

@@ -121,3 +121,13 @@ export function previousCharacterParagraph(
   }
   return undefined;
 }
+
+/** Whether this speech goes on with a sentence that a parenthetical has interrupted: "I never (beat) said that". */
+export function goesOnFromAbove(state: HoldsDocument, id: ParagraphId): boolean {
+  if (paragraphById(state, id)?.kind !== ":dialogue") return false;
+  const order = orderIds(state);
+  const at = indexOfId(order, id);
+  const [speech, parens] = [at - 2, at - 1].map((index) => paragraphById(state, order[index]));
+  const isOpen = /[\p{L}\p{N},]\s*$/u.test(speech?.content?.t ?? "");
+  return parens?.kind === ":parens" && speech?.kind === ":dialogue" && isOpen;
+}

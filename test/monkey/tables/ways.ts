@@ -159,6 +159,13 @@ const ways: Readonly<Record<string, Way>> = {
     go: ({ page }) => press(page, "Control+z"),
   },
   Back: { before: search, go: ({ page }) => page.goBack() },
+  "Back, after Escape in the text": {
+    before: async (room) => {
+      await search(room);
+      await press(room.page, "Escape");
+    },
+    go: ({ page }) => page.goBack(),
+  },
   "a link from a mail": {
     go: async ({ page, link }) => {
       await page.goto(link);

@@ -141,6 +141,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
   const lacksChecker = useQuery(":spellcheck/failed?");
   const isDrunkMode = useQuery(":ui/toggled?", ":drunk-mode");
   const authorId = useQuery(":current-account")?.id;
+  const goesOn = useQuery(":page/goes-on?", id);
   const handlers = useFieldHandlers(orderPath, paragraph, field);
   const wrapper = useRef<HTMLDivElement>(null);
   const isLocked = Boolean(props.isReadOnly || paragraph.del);
@@ -164,6 +165,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
         hasSmartQuotes={surface.hasSmartQuotes}
         isMultiline={props.isMultiline}
         autoCapitalize={surface.capitalizes}
+        goesOn={goesOn}
         disableBrowserSpellcheck={surface.isTouch || !lacksChecker}
         disableKeys={isLocked}
         isDrunkMode={isDrunkMode}

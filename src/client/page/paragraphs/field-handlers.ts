@@ -21,6 +21,7 @@ export function useFieldHandlers(
   const autocompleter = useQuery(":autocompleter", paragraph.id);
   const isIos = useQuery(":system/ios?");
   const beat = useQuery(":paragraph-raw", paragraph["beat-id"] ?? "");
+  const order = useQuery(":analysis/paragraph", paragraph.id)?.["list-order"];
   const isMerge = useQuery(":topic")?.[0] === ":merge";
   const excerptStart = useQuery(":edited-draft")?.info?.["excerpt-config"]?.["focus-paragraph-id"];
   const place = { "order-path": orderPath, "paragraph-id": paragraph.id, field };
@@ -34,6 +35,7 @@ export function useFieldHandlers(
     "touch?": isTouch,
     language: format.language,
     "merge-view?": isMerge,
+    "list-order": order,
     "excerpt-start-id": typeof excerptStart === "string" ? excerptStart : undefined,
   });
   const onSelection = fieldSelectionHandler(dispatch, place);

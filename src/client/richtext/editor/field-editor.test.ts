@@ -100,6 +100,8 @@ test.each<[string, RichText]>([
   [`"I know"--she paused--"that."`, { t: "“I know”—she paused—“that.”" }],
   [`'tis the '80s, rock 'n' roll`, { t: "’tis the ’80s, rock ’n’ roll" }],
   [`'I don't--' he said`, { t: "‘I don’t—’ he said" }],
+  [`"Get 'em"`, { t: "“Get ’em”" }],
+  ["--- ----", { t: "--- ----" }],
   [`"_id", "_rev"`, { t: "“_id”, “_rev”" }],
   ["Price (*) and tax (*)", { t: "Price (*) and tax (*)" }],
   [`"_Never_," he said`, marked("“Never,” he said", [1, 6, { i: true }])],

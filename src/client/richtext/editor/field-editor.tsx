@@ -56,9 +56,12 @@ const pluginsOf = (props: FieldProps): Plugin[] => [
   decorationPlugin,
   lineBreakPlugin,
   capitalizedPlugin,
-  inputRulesPlugin(props.hasSmartQuotes, props.autoCapitalize),
+  inputRulesPlugin(props.hasSmartQuotes, props.autoCapitalize, props.goesOn),
   ...(props.onTextChange ? [historyPlugin] : []),
 ];
+
+const rulesChanged = (before: FieldProps, props: FieldProps): boolean =>
+  (["hasSmartQuotes", "autoCapitalize", "goesOn"] as const).some((key) => before[key] !== props[key]);
 
 /**
  * WebKit scrolls to a selection that is set while its field takes the keyboard, though it was told not to. Whoever reads
@@ -229,8 +232,7 @@ export class FieldEditor {
     const before = this.props;
     this.props = props;
     const { view } = this;
-    if (before.hasSmartQuotes !== props.hasSmartQuotes || before.autoCapitalize !== props.autoCapitalize)
-      view.updateState(view.state.reconfigure({ plugins: pluginsOf(props) }));
+    if (rulesChanged(before, props)) view.updateState(view.state.reconfigure({ plugins: pluginsOf(props) }));
 
     const { doc } = view.state;
     const { decorations = {} } = props;

@@ -1,6 +1,6 @@
 import type { CaseLanguage } from "@model/document/case-language";
 import { withoutAccents } from "@model/spelling/words";
-import { ellipsis, emDash, InputRule, inputRules } from "prosemirror-inputrules";
+import { ellipsis, InputRule, inputRules } from "prosemirror-inputrules";
 import { Plugin } from "prosemirror-state";
 import type { EditorMarkKey } from "../marks/mark-html";
 import { markOf, typingMarks } from "./editor-document";
@@ -38,9 +38,11 @@ const quotes = {
 /** Words that begin with an apostrophe. One more behind them ends a quotation, but for 'n'. */
 const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|til|cause|\d0s)[^\p{L}\d']|n[^\p{L}\d])$/iu;
 
+const behindWord: { readonly [typed: string]: string } = { "'": "’", '"': "”" };
+
 const elision = new InputRule(ELISION, (state, [, word = ""], start, end) =>
   state.tr
-    .insertText(word.endsWith("'") ? "’" : word.slice(-1), start + word.length, end)
+    .insertText(behindWord[word.slice(-1)] ?? word.slice(-1), start + word.length, end)
     .insertText("’", start, start + 1),
 );
 
@@ -51,6 +53,9 @@ const smartQuote = new InputRule(/["']$/, (state, [sign], start, end) => {
   const begins = /(^|[\s{[(<'"‘“])$/.test(before) || (joint.test(before) && !open.test(before));
   return state.tr.insertText(begins ? opening : closing, start, end);
 });
+
+/** Two make a dash. Three are a line of their own, as between scenes. */
+const dashes = [new InputRule(/—-$/, "---"), new InputRule(/(?<!-)--$/, "—")];
 
 const delimiterRules = [delimiterRule("*", "b"), delimiterRule("_", "i"), delimiterRule("~~", "s")];
 
@@ -70,10 +75,10 @@ export const capitalizedPlugin: Plugin<Capitalized> = new Plugin<Capitalized>({
   },
 });
 
-const capitalizeSentence = (language: CaseLanguage | "en") =>
+const capitalizeSentence = (language: CaseLanguage | "en", goesOn: boolean) =>
   new InputRule(new RegExp(`${SENTENCE_START.source}[a-z]$`), (state, [letter], start, end) =>
     // After a composition the rules see text that is in the document already; that one stays as it was composed.
-    state.selection.empty && start === end
+    state.selection.empty && start === end && !(goesOn && start === 0)
       ? state.tr
           .insertText(letter.toLocaleUpperCase(language), start)
           .setMeta(capitalizedPlugin, { letter, at: start })
@@ -106,16 +111,17 @@ const plugins = new Map<string, Plugin>();
 export function inputRulesPlugin(
   hasSmartQuotes = false,
   capitalizes: boolean | CaseLanguage = false,
+  goesOn = false,
 ): Plugin {
-  const name = `${hasSmartQuotes} ${capitalizes}`;
+  const name = `${hasSmartQuotes} ${capitalizes} ${goesOn}`;
   const language = capitalizes === true ? "en" : capitalizes;
   const plugin =
     plugins.get(name) ??
     inputRules({
       rules: [
         ...delimiterRules,
-        ...(hasSmartQuotes ? [elision, smartQuote, ellipsis, emDash] : []),
-        ...(language ? [capitalizeSentence(language), capitalizeCorrected(language)] : []),
+        ...(hasSmartQuotes ? [elision, smartQuote, ellipsis, ...dashes] : []),
+        ...(language ? [capitalizeSentence(language, goesOn), capitalizeCorrected(language)] : []),
       ],
     });
   plugins.set(name, plugin);

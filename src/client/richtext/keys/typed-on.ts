@@ -46,7 +46,8 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const shifting: ReadonlySet<string> = new Set(["Shift", "AltGraph", "CapsLock"]);
+/** They only say what the next key means. */
+const modifying: ReadonlySet<string> = new Set(["Shift", "Control", "Meta", "Alt", "AltGraph", "CapsLock"]);
 const editingKeys: ReadonlySet<string> = new Set(["Enter", "Backspace", "Dead", "Process", "Unidentified"]);
 const movingKeys = /^(Arrow|Home|End|Page)/;
 
@@ -54,6 +55,9 @@ function isTyped(pressed: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = pressed;
   return writesSign(pressed) || (editingKeys.has(key) && !(ctrlKey || metaKey || altKey));
 }
+
+/** Also Enter with a modifier, which would send a comment. */
+const isForField = (pressed: KeyboardEvent): boolean => isTyped(pressed) || pressed.key === "Enter";
 
 const isField = (target: EventTarget | null): boolean =>
   (target as HTMLElement).matches?.("input, textarea") ?? false;
@@ -118,7 +122,7 @@ const isGoingOn = (now: number): boolean => handingBack !== undefined || now - t
 
 /** Whether the key is one of those that go nowhere. */
 export const isDropped = (pressed: KeyboardEvent): boolean =>
-  isDropping && isTyped(pressed) && isGoingOn(pressed.timeStamp);
+  isDropping && isForField(pressed) && isGoingOn(pressed.timeStamp);
 
 const drop = (system: System, isMeantElsewhere = typedAt > Number.NEGATIVE_INFINITY): void => {
   isDropping = isMeantElsewhere;
@@ -195,7 +199,7 @@ listenOnPage((system) => {
   };
   const take = (pressed: KeyboardEvent) => {
     // A browser that fills in a form, such as the login's, sends keys without a name.
-    if (!pressed.key || shifting.has(pressed.key)) return;
+    if (!pressed.key || modifying.has(pressed.key)) return;
     // Safe: keys go to what has the keyboard.
     const target = pressed.target as HTMLElement;
     if (isFieldGone(target, pressed)) drop(system, true);
@@ -205,7 +209,7 @@ listenOnPage((system) => {
     const isForNothing =
       !takesWords(target) && pressed.key !== " " && openDraftId(app.value) !== undefined && !areKeysWaiting();
     const hasGone = isDropping || goneAt > Number.NEGATIVE_INFINITY;
-    isDropping = isDropped(pressed) || (hasGone && isTyped(pressed) && isForNothing);
+    isDropping = isDropped(pressed) || (hasGone && isForField(pressed) && isForNothing);
     if (isStillThere && pressed.key === "Enter") isDropping = false;
     const isText = isDropping || isField(target) || target.isContentEditable;
     // The next screen may have given the keyboard to a field of its own.

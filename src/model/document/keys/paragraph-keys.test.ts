@@ -152,6 +152,8 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
     "* *^",
     ["* * *^", `${kind} :general`, ":insert-next-after"],
   ],
+  ["Enter", "behind stars in a list", ":list", "* *^", ["* *^", ":insert-next-after"], { "list-order": 2 }],
+  ["Enter", "behind stars in a quotation", ":quote", "* *^", ["* *^", ":insert-next-after"]],
   ["Backspace", "behind the bracket", ":parens", "(^a)", ["(^a)", `${kind} :dialogue`]],
   ["Backspace", "in empty brackets", ":parens", "(^)", ["(^)", ":paragraphs/delete :up"]],
   ["Backspace", "at the start", ":action", "^ab", ["^ab", ":paragraphs/join :up"]],

@@ -31,6 +31,8 @@ export type KeyContext = {
   readonly "touch?"?: boolean;
   readonly language?: CaseLanguage;
   readonly "merge-view?"?: boolean;
+  /** The place of an item in its list, as far as the analysis knows it. */
+  readonly "list-order"?: number | undefined;
   /** Where the excerpt of a branch copy begins; nothing may come before it. */
   readonly "excerpt-start-id"?: ParagraphId | null;
 };
@@ -168,9 +170,9 @@ const enterInDocument: KeyMethod = (context) => {
     return HANDLED;
   }
   if (isSelecting(context)) view.insertText("");
-  // A sign between two scenes, whose first one has chosen the kind.
-  const sign = isAtEnd(context) && kind !== ":general" && /^([*#-])( \1)+$/.exec(view.text)?.[1];
-  if (sign) {
+  // A row of signs between two scenes, of which the first has chosen the kind. In a list that was there it is an item.
+  const sign = isAtEnd(context) ? /^([*#-])( \1)+$/.exec(view.text)?.[1] : undefined;
+  if (sign && kindsBySign.get(sign) === kind && (context["list-order"] ?? 1) === 1) {
     view.replaceText(`${sign} ${view.text}`);
     send(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general" });
     send(":insert-next-after", after(context));
