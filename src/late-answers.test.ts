@@ -202,6 +202,21 @@ test("a deleted contact closes itself only, and a new group belongs to its scrip
   expect(uiSetting(app.state, name)).toBe("Ben");
 });
 
+test.each([
+  [
+    "status",
+    "script-status",
+    "script-id",
+    event(":scripts/status-changed", { "script-id": "a" as never, "close?": true }),
+  ],
+  ["snapshot", "revision-config", "snapshot-id", event(":snapshots/close-revision-config")],
+])("the dialog for the next %s stays open when the last one is saved", (_, dialog, key, saved) => {
+  const openFor = (id: string) => stateIn(draft("a"), { edit: { [dialog]: { [key]: id, "open?": true } } });
+  const app = testSystem({ state: openFor("b") });
+  app.dispatch(onErrand(saved, { asked: openFor("a") }));
+  expect(app.state.edit).toMatchObject({ [dialog]: { "open?": true } });
+});
+
 test("a project for the breakdown is made once, and opens it in its own script", async () => {
   const { app, goTo, answer, waiting, settle } = open(stateIn(draft("a")));
   const then = event(":breakdown-mode/toggle", { "open?": true });

@@ -1,3 +1,4 @@
+import { onErrand } from "@client/core/loop/event-loop";
 import { event } from "@client/core/loop/events";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
@@ -28,4 +29,12 @@ test("half a review request waits for its draft, and one for a re-review doesn't
   expect(other.ask(question(":reviews/unsent-request", "first"))).toMatchObject({
     context: "Mind the door",
   });
+
+  // Nor does a request that arrives late take the words of the next one.
+  other.dispatch(event(":doc-menu.review/set-settings", { context: "And this?" }));
+  other.dispatch(onErrand(event(":reviews/created", {}), { asked: window.state }));
+  expect(["second", "r"].map((id) => other.ask(question(":reviews/unsent-request", id)))).toMatchObject([
+    { context: "And this?" },
+    undefined,
+  ]);
 });

@@ -168,9 +168,14 @@ handle(":reviews/send-request", ({ state }, { request }) => {
   return { "apply-ops": formOps({ "waiting?": false }), "dispatch-after": [send] };
 });
 
-handle(":reviews/created", ({ state, text }, { "review-id": id, "not-mailed?": isUnmailed }) => {
-  const closing = event(":doc-menu.review/toggle", { "close?": true, "clear?": true });
-  if (reviewById(state, id)?.token)
+handle(":reviews/created", ({ state, asked, text }, { "review-id": id, "not-mailed?": isUnmailed }) => {
+  const key = requestKey(asked);
+  // By now the form may be for another review, and hold its message.
+  const isOpen = key === requestKey(state);
+  const closing = isOpen
+    ? event(":doc-menu.review/toggle", { "close?": true, "clear?": true })
+    : keeping(key, null);
+  if (isOpen && reviewById(state, id)?.token)
     return { dispatch: [closing, event(":doc-menu.review/toggle-share-menu", { "review-id": id })] };
   const notice = isUnmailed
     ? event(":notifications/show", {

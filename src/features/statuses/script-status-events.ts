@@ -180,7 +180,8 @@ handle(":scripts/status-changed", ({ state }, told) => {
   return {
     "apply-ops": isBehind ? [] : changeScriptOps(state, id, { "current-status": told["current-status"] }),
     subscribe: hasHistory && [{ route: question(":scripts/status-history", id), "force?": true }],
-    dispatch: told["close?"] ? [close] : [],
+    // The dialog may be open for another script since.
+    dispatch: told["close?"] && state.edit?.["script-status"]?.["script-id"] === id ? [close] : [],
   };
 });
 

@@ -160,7 +160,12 @@ function changing(
   return config && { "apply-ops": [setAt(configPath, { ...config, ...change(config) })] };
 }
 
-handle(":snapshots/close-revision-config", ({ state }) => changing(state, () => ({ "open?": false })));
+const configuredId = ({ edit }: State) => edit?.["revision-config"]?.["snapshot-id"];
+
+// The answer for one snapshot leaves the dialog for the next alone.
+handle(":snapshots/close-revision-config", ({ state, asked }) =>
+  configuredId(state) === configuredId(asked) ? changing(state, () => ({ "open?": false })) : undefined,
+);
 handle(":snapshots/set-description", ({ state }, { description }) =>
   changing(state, () => ({ description })),
 );
