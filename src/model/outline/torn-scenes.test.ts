@@ -1,5 +1,5 @@
-// Whatever is dragged, added or removed: no line comes under another heading, and no scene into another act, unless it
-// was moved itself.
+// Whatever is dragged, added or removed: no line goes or comes under another heading, and no scene into another act,
+// unless it was moved itself.
 import { ACT_REACH, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { SeededRandom } from "@model/document/fixtures";
 import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
@@ -16,7 +16,15 @@ import {
 } from "./beat-ops";
 import { dropBeatsOps, dropColumnOps } from "./board-drops";
 import { contentsItems, dropContentsItemOps } from "./contents-drops";
-import { actsOf, beatHeadedBy, beatOrder, type Ids, linkedParagraph, subBeatIds } from "./outline";
+import {
+  actsOf,
+  beatHeadedBy,
+  beatOrder,
+  columnTexts,
+  type Ids,
+  linkedParagraph,
+  subBeatIds,
+} from "./outline";
 import { after, scriptOf, written } from "./test-outline";
 
 type Cards = "headings" | "lines" | "both";
@@ -63,11 +71,9 @@ function textUnder(state: HoldsOutline, heads: Ids): ReadonlySet<ParagraphId> {
     orderIds(state).filter((id) => {
       const own = reachAt(state, id);
       const hasCard = Boolean(beatHeadedBy(state, id));
+      const isHigher = own > reach || (own === reach && own > SCENE_REACH);
       if (heads.includes(id)) reach = Math.max(reach, own);
-      else if (
-        own < SCENE_REACH ? reach < SCENE_REACH && hasCard : hasCard || own > Math.min(reach, SCENE_REACH)
-      )
-        reach = 0;
+      else if (own < SCENE_REACH ? reach < SCENE_REACH && hasCard : hasCard || isHigher) reach = 0;
       return reach > 0;
     }),
   );
@@ -102,7 +108,9 @@ function* deedsIn(state: HoldsOutline): Generator<Deed> {
       return heading && isFirst && !beatHeadedBy(state, heading) ? heading : placeOf(beat);
     });
     const moved = textUnder(state, heads);
-    yield [`column ${column[0]} removed`, removeColumnOps(state, column), moved];
+    // Its question names what stands in its acts without a card.
+    const text = new Set([...moved, ...columnTexts(state, column)[0]!]);
+    yield [`column ${column[0]} removed`, removeColumnOps(state, column), text];
     for (const to of [null, ...columns.map(([first]) => first!)])
       yield [`column ${column[0]} behind ${to}`, dropColumnOps(state, column[0]!, to), moved];
   }
@@ -132,10 +140,10 @@ test.each<[string, string, boolean]>([
       const before = holders(state);
       for (const [what, operations, moved] of deedsIn(state)) {
         const result = after(state, operations);
-        const isTorn = [...holders(result)].some(([id, holder]) => {
-          const old = before.get(id);
-          return before.has(id) && holder !== old && (!moved.has(id) || (old && moved.has(old)));
-        });
+        const now = holders(result);
+        const isTorn = [...before].some(([id, old]) =>
+          now.has(id) ? now.get(id) !== old && (!moved.has(id) || (old && moved.has(old))) : !moved.has(id),
+        );
         if (isTorn) faults.push(`${script}: ${what} gives ${scriptOf(result)}`);
       }
     }
