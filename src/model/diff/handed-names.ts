@@ -13,16 +13,17 @@ export function handedFrom(
   id: ParagraphId,
   field: (typeof handedFields)[number],
 ): readonly ParagraphId[] {
-  const nameIn = (document: Document, each: ParagraphId) => lookup(document.paragraphs, each)?.[field];
+  const nameIn = (document: Document, each: ParagraphId) =>
+    lookup(document.paragraphs, each)?.[field] ?? null;
   const name = nameIn(base, id);
-  if (!name || equal(nameIn(now, id), name)) return [];
+  if (name === null || equal(nameIn(now, id), name)) return [];
   const heirs = [...entries(now.paragraphs)].filter(
     ([each, own]) => equal(own[field], name) && !equal(nameIn(base, each), name),
   );
-  if (heirs.length > 0 || nameIn(now, id)) return [id, ...heirs.map(([heir]) => heir)];
+  if (heirs.length > 0 || nameIn(now, id) !== null) return [id, ...heirs.map(([heir]) => heir)];
   // It may have been renamed after that.
   const cards = [...beatLinksOf(base).links.keys()];
   const following = cards.slice(indexOfId(cards, id) + 1);
-  const heir = following.find((each) => nameIn(base, each) || nameIn(now, each));
-  return heir && !nameIn(base, heir) ? [id, heir] : [id];
+  const heir = following.find((each) => (nameIn(base, each) ?? nameIn(now, each)) !== null);
+  return heir && nameIn(base, heir) === null ? [id, heir] : [id];
 }

@@ -190,6 +190,11 @@ const drop =
   (state) =>
     dropBeatsOps(state, { "beat-ids": [id(name)], "to-id": id(to), now: new Date(0) });
 
+const remove =
+  (name: string): Edit =>
+  (state) =>
+    removeBeatsOps(state, [id(name)]);
+
 test.each<[string, Edit]>([
   ["the deletion of a card", (state) => removeBeatsOps(state, [id("A")], { "keep-script?": true })],
   ["that of a first card and its scene", (state) => removeBeatsOps(state, [id("C")])],
@@ -230,6 +235,19 @@ test.each<[string, Edit]>([
   const renamed = copied.replace("One", "Un").replace("Two", "Deux");
   expect(boardOf(merging(start, rename, copy, accept))).toBe(renamed);
   expect(boardOf(merging(start, copy, rename, accept))).toBe(renamed);
+});
+
+test.each<[string, Edit, Edit, string]>([
+  [
+    "main drags its first card behind one that the copy deletes",
+    drop("C", "D"),
+    remove("D"),
+    "One: A B | Two: C E",
+  ],
+  ["the copy drags that there, and main deletes it", remove("D"), drop("C", "D"), "One: A B | Two: C E"],
+  ["both take one of its first cards away", drop("C", "A"), drop("D", "A"), "One: A D C B | Two: E"],
+])("an act stays where %s", (_, main, copy, board) => {
+  expect(boardOf(merging(outline("One: A B | Two: C D E"), main, copy, accept))).toBe(board);
 });
 
 test("where both drafts have made cards of the script, those of the main draft stay on its board", () => {

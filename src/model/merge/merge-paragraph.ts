@@ -19,16 +19,14 @@ import { transformTextOps } from "@model/operations/text/transform-text";
 import { readsAlike, textsOf } from "./changes";
 import { type MergeAction, takesBranch } from "./decisions";
 
-/** Pages stay locked as they are in the main draft, and orders are merged by themselves. */
-const unmerged: readonly unknown[] = [":id", ":locked-page", ...childOrderFields];
+/** Pages stay locked as they are in the main draft. Orders and acts are merged by themselves. */
+const unmerged: readonly unknown[] = [":id", ":locked-page", ":act-name", ":sequence", ...childOrderFields];
 
 /** These lead to what has a row of its own, count through the whole script, or keep the words of both sides. */
 const independent: readonly unknown[] = [
   ":beat-id",
   ":note-id",
   ":card-id",
-  ":act-name",
-  ":sequence",
   ":scene-number",
   ":translations",
 ];

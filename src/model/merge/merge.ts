@@ -21,6 +21,7 @@ import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import { flagged } from "@model/operations/making/flagged";
 import type { DocumentOperation } from "@model/operations/types";
+import { withActs } from "./acts";
 import { keptWordings, withAlternates } from "./alternates";
 import {
   type BranchChanges,
@@ -40,7 +41,7 @@ import {
 } from "./decisions";
 import { withDefinitions } from "./definitions";
 import { dualReplacements } from "./duals";
-import { keepLinks, keepNames } from "./links";
+import { keepLinks } from "./links";
 import { mainSeams, wentAcross } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
 import { mergedParagraph } from "./merge-paragraph";
@@ -210,7 +211,6 @@ function* mergedInSteps(
   }
   keepStrayedMarks(paragraphs, versions);
   keepLinks(paragraphs, versions, arrangement.standing);
-  keepNames(paragraphs, versions, changes, actions);
   mendBeatLinks(paragraphs, main, arrangement);
   yield;
   let document = assembled(main, paragraphs, arrangement);
@@ -223,7 +223,8 @@ function* mergedInSteps(
     document,
     alternates.filter(({ id }) => !arrangement.standing.has(id)),
   );
-  return withDefinitions(withLine(withNames(document, versions), main, makeId), versions);
+  document = withNames(withActs(document, versions, changes, actions), versions);
+  return withDefinitions(withLine(document, main, makeId), versions);
 }
 
 type Wanted = Parameters<typeof mergedInSteps>;

@@ -1,6 +1,7 @@
 // Each edit in the main draft with each edit in a copy, merged in several ways, and what a writer would call wrong then.
 import { type Dict, dict, entries, equal, has, lookup, values } from "@model/data";
 import { summariseOperations } from "@model/diff/summary";
+import { beatLinksOf } from "@model/document/beat-links";
 import { type Document, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { Versions } from "@model/merge/changes";
 import { compareForMerge, subdocHunks } from "@model/merge/comparison";
@@ -11,7 +12,7 @@ import { applyDocumentOperations } from "@model/operations/applying/document-ope
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { randomOf } from "@model/operations/random";
 import type { DocumentOperation } from "@model/operations/types";
-import type { HoldsOutline } from "@model/outline/beat-ops";
+import { type HoldsOutline, staysOps } from "@model/outline/beat-ops";
 import { namesakeOps } from "@model/outline/namesakes";
 import { actsOf, inboxOrder } from "@model/outline/outline";
 import { taggedRanges } from "@model/production/taggings";
@@ -194,11 +195,23 @@ function hangingIn(document: Document): Hanging {
   const tagged = all.flatMap(taggedRanges);
   return {
     board: [...actsOf({ document }), inboxOrder({ document })],
-    names: all.flatMap((card) => card["act-name"] ?? []).map(String),
+    names: [...beatLinksOf(document).links.keys()].flatMap((id) => {
+      const name = lookup(document.paragraphs, id)?.["act-name"];
+      return name ? String(name) : [];
+    }),
     tags: dict(tagged.map((range) => [range.text, range["tagging-id"]])),
     notes: dict(all.flatMap(({ id, "note-id": note }) => (note ? [[id, note] as const] : []))),
   };
 }
+
+/** By each card of the board, the name of its act. */
+type ActNames = ReadonlyMap<string, unknown>;
+const actNames = (document: Document): ActNames =>
+  new Map(
+    actsOf({ document }).flatMap((act) =>
+      act.map((card) => [card, lookup(document.paragraphs, act[0]!)?.["act-name"] ?? ""] as const),
+    ),
+  );
 
 function* hangingFaults({ base, main, branch }: Versions, document: Document, isAll: boolean) {
   const [before, theirs, own, result] = [base, main, branch, document].map(hangingIn) as [
@@ -210,8 +223,17 @@ function* hangingFaults({ base, main, branch }: Versions, document: Document, is
   const count = ({ names }: Hanging, name: string) => names.filter((each) => each === name).length;
   for (const name of new Set(result.names))
     if (count(result, name) > Math.max(1, count(theirs, name), count(own, name))) yield `act in two: ${name}`;
-  for (const name of new Set(theirs.names))
-    if (!before.names.includes(name) && !result.names.includes(name)) yield `act's new name lost: ${name}`;
+  const [inBase, inMain, inBranch] = [base, main, branch].map(actNames) as [ActNames, ActNames, ActNames];
+  const onBoard = actNames(document);
+  for (const name of new Set(theirs.names)) {
+    const stays = (card: string) => inMain.get(card) === name && inBranch.get(card) === inBase.get(card);
+    if (!before.names.includes(name) && !result.names.includes(name) && [...onBoard.keys()].some(stays))
+      yield `act's new name lost: ${name}`;
+  }
+  const isRenamed = [...theirs.names, ...own.names].some((name) => !before.names.includes(name));
+  for (const [card, act] of isRenamed ? [] : onBoard)
+    if (inMain.get(card) === inBranch.get(card) && act !== inMain.get(card))
+      yield `in another act: ${card} in ${act || "none"}`;
   const words = sightOf(document).words;
   for (const [word, tagging] of [...entries(theirs.tags), ...(isAll ? entries(own.tags) : [])]) {
     if (words.has(word) && !has(result.tags, word)) yield `tag lost: ${tagging} on ${word}`;
@@ -242,7 +264,7 @@ function edited(
     const made = exactOperations(state, (isThere && edits[name]!(state, at, mark)) || []);
     if (made.length === 0) continue;
     const after = applyDocumentOperations(state, made);
-    const names = exactOperations(after, namesakeOps(state, made));
+    const names = exactOperations(after, [...staysOps(state, made), ...namesakeOps(state, made)]);
     state = applyDocumentOperations(after, names);
     operations.push(...made, ...names);
     done.push(`${name} (${at})`);
