@@ -5,7 +5,7 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { stepListOf } from "@client/shell/palette-steps";
 import { choicesFor } from "@features/outline/search/choices";
-import { dict, dictById, equal, isUuid, keys, lookup, merge, setOf, values } from "@model/data";
+import { dict, dictById, equal, isUuid, keys, lookup, merge, put, setOf, values } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import { type NewFields, newParagraphOfKind } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
@@ -205,6 +205,16 @@ const beats = [
 ];
 const script = { ...planned, paragraphs: merge(planned.paragraphs, dictById(beats)) };
 const shown = { document: script, "env-info": { app: "kestranepro" } } as unknown as State;
+const written = documentOf([
+  made("chapter", ":heading-1", { content: { t: "Tide" }, "beat-id": id("block") }),
+  made("prose", ":general", { content: { t: "It comes." } }),
+]);
+const block = made("block", ":outline/beat", { title: { t: "Tide" }, "act-name": "New column" });
+const withBlock = {
+  ...written,
+  paragraphs: put(written.paragraphs, block.id, block),
+  outline: { beats: [block.id] },
+};
 const plans = Array.from({ length: 60 }, () => newParagraphOfKind(":scene", { "auto-added?": true }));
 const withPlans = documentOf([made("only", ":action", { content: { t: "Rain." } }), ...plans]);
 const text = (_: string, english: string) => english;
@@ -224,8 +234,13 @@ test.each<readonly [what: string, answer: unknown, expected: unknown]>([
   ],
   [
     "cards and acts in the outline's file",
-    outlineText({ document: script }).match(/Untitled|(?<=^\*)[^*]+/gm),
-    ["Untitled", "Rain", "Catalyst"],
+    outlineText({ document: script }).match(/Unnamed|(?<=^\*)[^*]+/gm),
+    ["Unnamed", "Rain", "Catalyst"],
+  ],
+  [
+    "blocks in a document's file",
+    outlineText({ document: withBlock }).match(/^[#*].*/gm),
+    ["## Blocks", "*Tide*"],
   ],
   [
     "cards in a file for other applications",

@@ -39,7 +39,7 @@ const part = (before: string, text: string | null | undefined, after: string): s
 
 function outlineSectionMarkdown(draft: Draft, name: string, items: readonly Paragraph[]): string {
   const itemText = (item: Paragraph) =>
-    part("### Section ", actHeading(item), "\n") +
+    part("### Section ", actHeading(draft, item), "\n") +
     part("#### Sequence ", item.sequence?.name, "\n") +
     part("*", nameOfBeat(item) || item["stash-title"], "*\n") +
     part("", item.content?.t, "\n\n") +

@@ -4,8 +4,14 @@ import { lookup, setOf } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
 import { caseLanguage } from "@model/document/case-language";
+import { guessFlavor } from "@model/document/document-format";
 import { capitalsOf } from "@model/document/letter-case";
-import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import {
+  type Document,
+  type HoldsDocument,
+  orderParagraphs,
+  type Paragraph,
+} from "@model/document/paragraph";
 import { characterLookupName, nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
@@ -65,9 +71,9 @@ type Source = { readonly document: Document; readonly analysis?: Analysis | unde
 type Shows = (toggle: OutlineToggle) => boolean;
 
 const titleOf = (card: Paragraph): string => nameOfBeat(card) || "Untitled";
-/** Above the first card of an act, also of one without a name. */
-export const actHeading = (beat: Paragraph): string | undefined =>
-  startsAct(beat) ? beat["act-name"] || "Untitled" : undefined;
+/** Above the first card of an act, also of one without a name. A document's column is called by its first block. */
+export const actHeading = (state: HoldsDocument, beat: Paragraph): string | undefined =>
+  startsAct(beat) && guessFlavor(state) !== "plumetta" ? beat["act-name"] || "Unnamed" : undefined;
 const colored = (card: Paragraph) => ({ name: titleOf(card), color: card.color });
 
 /** Of a beat or a scene. A scene that is a beat's only one has no item of its own. */
@@ -97,7 +103,7 @@ function beatEntry(source: Source, beat: Paragraph, shows: Shows): OutlineEntry 
     found.length > 0 ? [`${label}: ${found.map(titleOf).join(", ")}`] : [];
   return {
     ...cardEntry(beat, shows),
-    act: actHeading(beat),
+    act: actHeading(source, beat),
     sequence: beat.sequence?.name || undefined,
     facts: [
       ...named("Characters", cards(":outline/character", ":show-chars-names")),
