@@ -1091,4 +1091,8 @@ test("while changes are tracked, the place of a deleted paragraph is flagged", (
   const at = editor("action:a|action:^", { state });
   at.run(enter(at), remove(":up")(at));
   expect(orderParagraphs(at.system.state)).toMatchObject([{ "del-after?": true }, {}]);
+
+  const marked = editor("action:a|action:^", { fields: [{}, { ins: true }], state });
+  marked.run(event(":paragraphs/delete", { ...marked.here, "paragraph-id": id(1), direction: ":up" }));
+  expect(orderParagraphs(marked.system.state)[0]).not.toHaveProperty("del-after?");
 });

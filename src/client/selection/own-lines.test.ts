@@ -104,6 +104,7 @@ const edits: readonly (readonly [string, (editor: Editor) => void])[] = [
   ["Backspace before it, a letter and Enter", keysAt(0, "Backspace", "x", "Enter")],
   ["another line typed in front of it", keysAt(0, "N", "e", "w", "Enter")],
   ["the same, taken back and typed again", keysAt(0, "N", "Enter", "Backspace", "e", "w", "Enter")],
+  ["the same, taken back twice", keysAt(0, "N", "Enter", "Backspace", "Enter", "Backspace", "Enter")],
   ["the same, taken back letter by letter", keysAt(0, "N", "Enter", "Backspace", "Backspace")],
   [
     "deleting from the middle of a line to its start, and Enter",

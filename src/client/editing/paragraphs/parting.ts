@@ -17,6 +17,7 @@ import {
   opOrderPath,
   opsParagraphIds,
 } from "@model/operations/applying/document-operations";
+import { plainParagraph } from "@model/operations/text/strip-change-marks";
 import { applyTextChange, invertTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import type { OperationList } from "@model/operations/undoing/squash";
@@ -54,18 +55,21 @@ function newestLineStep({ edit }: State): readonly [change: OperationList, since
   return [change, since.flat()];
 }
 
-/** Whether the newest step has made the upper line, and all that it has beside its words is the same in the lower one. */
+/** Whether the writer has just begun the upper line, and all that it has beside its words is the same in the lower one. */
 export function hasOnlyWords(state: State, above: Paragraph, below: Paragraph): boolean {
-  const [change] = newestLineStep(state);
-  const isMade = change.some(
-    ([kind, params]) =>
-      kind === ":insert-paragraphs-after" &&
-      !params["undo?"] &&
-      params.paragraphs.some(({ id }) => id === above.id),
+  const brings = ([kind, params]: DocumentOperation) =>
+    kind === ":insert-paragraphs-after" && params.paragraphs.some(({ id }) => id === above.id);
+  // It may have been joined and parted since. What was cut and pasted has more than one can see here.
+  const isOwn = state.edit?.history?.undos?.some(({ change }) =>
+    change.some((each) => brings(each) && !each[1]["undo?"]),
   );
   const isShared = ([key, value]: readonly [string, unknown]) =>
     key === "id" || key === "content" || equal(value, getIn(below, [`:${key}`]));
-  return isMade && Object.entries(above).every(isShared);
+  return (
+    newestLineStep(state)[0].some(brings) &&
+    Boolean(isOwn) &&
+    Object.entries(plainParagraph(above)).every(isShared)
+  );
 }
 
 /** Of what takes back a step, the part that concerns the joined texts: the step may have deleted or stashed others. */
@@ -108,8 +112,8 @@ export function partedAgain(
 }
 
 /**
- * What a heading had that the writer has emptied and removed here just now. The line that Enter begins in its place is that
- * one, should it become a heading again.
+ * What ties a new line here to the heading that the writer has just emptied and removed: should it become a heading again,
+ * it is that one.
  */
 export function emptiedHeading(
   state: State,
@@ -122,8 +126,10 @@ export function emptiedHeading(
     return undefined;
   const [line, ...more] = removal[1].paragraphs;
   if (!line || more.length > 0 || line.content?.t || !equal(opOrderPath(removal[1]), path)) return undefined;
-  const { id, kind, "beat-id": card, "auto-added?": _, ...fields } = line;
+  const { id, kind, "beat-id": card, "scene-number": number } = line;
   // In a document it has become a plain line before it went.
   const isHeading = card || reachOf(kind) >= SCENE_REACH;
-  return isHeading && !paragraphById(state, id) ? { ...fields, "force-id": id } : undefined;
+  return isHeading && !paragraphById(state, id)
+    ? { "force-id": id, ...(number && { "scene-number": number }) }
+    : undefined;
 }

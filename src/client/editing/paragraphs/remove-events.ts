@@ -151,7 +151,8 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
         // What was written since the pages were locked is on the page of the line above.
         ...(page && below && !below["locked-page"] ? [setFieldsOp(below, [":locked-page", page])] : []),
       ],
-      "apply-ops": deletionMarkOps(state, above?.id),
+      // What was new is simply there no more.
+      "apply-ops": paragraph.ins ? [] : deletionMarkOps(state, above?.id),
     },
     caretEffects(state, path, next.id, {
       field: fieldFor(next, field, isAbove ? ":up" : ":down"),
