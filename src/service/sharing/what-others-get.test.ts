@@ -112,3 +112,16 @@ test.each<[string, object, object, readonly string[]]>([
   const text = await pdf(copy, params).catch(() => "");
   expect(text.match(/Shown card|Waves/g) ?? []).toEqual(known);
 });
+
+test("a template that somebody else takes has no contact on its title page", async () => {
+  const titlePage = { contact: { t: "Secret 555 0100" }, "contact-left": { t: "Secret Street" } };
+  const info = { "title-page": { ...titlePage, title: { t: "Shown title" } } };
+  const given = { description: "Ours", format: {}, info };
+  const { "template-id": id } = thenOf(await ada.mutate(":templates/new-format", given));
+  const listed = async (client: TestClient) => encode((await client.query(":templates")).body);
+  const shareId = /"share-id",?:?"([^"]+)"|~:share-id","([^"]+)"/.exec(await listed(ada));
+  await bea.mutate(":templates/accept", { "share-id": shareId?.[1] ?? shareId?.[2] });
+  expect([id, await listed(bea)]).toEqual([expect.any(String), expect.stringContaining("Shown title")]);
+  expect(await listed(bea)).not.toContain("Secret");
+  expect(await listed(ada)).toContain("Secret");
+});

@@ -1,4 +1,4 @@
-import { compareNames, dict } from "@model/data";
+import { compareNames, dict, removeIn } from "@model/data";
 import type { Template, TemplateContent, TemplateKind, TemplateLists } from "@model/templates/template";
 import { projectsOf } from "@service/desk/projects";
 import { type StateUpdates, serveQuery } from "@service/requests/registry";
@@ -32,10 +32,18 @@ export function templatesOf(service: Service, accountId: string): readonly Store
 export const contentOf = ({ store }: Service, { id }: StoredTemplate): TemplateContent =>
   store.get(":template-contents", id)?.content ?? {};
 
+/** Others get it without its maker's address and phone number. */
+export function contentFor(service: Service, stored: StoredTemplate, accountId: string): TemplateContent {
+  const content = contentOf(service, stored);
+  if (stored["account-id"] === accountId || content.info?.["title-page"] === undefined) return content;
+  const contacts = [":contact", ":contact-left"] as const;
+  return contacts.reduce((cut, field) => removeIn(cut, [":info", ":title-page", field]), content);
+}
+
 export function templateLists(service: Service, accountId: string): StateUpdates {
   const all = templatesOf(service, accountId).map(
     (stored): Template => ({
-      ...contentOf(service, stored),
+      ...contentFor(service, stored, accountId),
       id: stored.id,
       kind: stored.kind,
       description: stored.description,

@@ -17,7 +17,7 @@ import {
 } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
-import { contentOf, templatesOf } from "./lists";
+import { contentFor, templatesOf } from "./lists";
 
 type UserSettings = TemplateFormat["user-settings"];
 
@@ -44,7 +44,7 @@ export function startFromTemplate(service: Service, accountId: string, fields: F
   const id = requiredId(fieldsOf(fields["template"]), "id");
   const stored = templatesOf(service, accountId).find((template) => template.id === id);
   if (!stored) throw refused("This template is no longer available.");
-  const content = contentOf(service, stored);
+  const content = contentFor(service, stored, accountId);
   const { structure = {}, ...pages } = content.info ?? {};
   const format = formatOf(content);
   const { flavour } = service.settings;

@@ -123,8 +123,12 @@ export const isRecorded = (event: AppEvent): boolean => !skipped.has(event[0]);
 
 const without = (id: Keyword): AppEvent => [id, REDACTED] as unknown as AppEvent;
 
+/** What is typed goes from the ring alone: elsewhere, as in an outbox, support may need it to restore the words. */
+const typing: ReadonlySet<string> = new Set<EventId>([":change-content", ":settings/keep-unsent"]);
+
 /** The event as it is kept: bulk payloads go at once, so that the ring doesn't hold documents in memory. */
-export const keptForm = (event: AppEvent): AppEvent => (redacted.has(event[0]) ? without(event[0]) : event);
+export const keptForm = (event: AppEvent): AppEvent =>
+  redacted.has(event[0]) || typing.has(event[0]) ? without(event[0]) : event;
 
 /** The event as it may be shown, logged or sent: without credentials. */
 export const recordedForm = (event: AppEvent): AppEvent => withoutSecrets(event) as AppEvent;
