@@ -144,6 +144,9 @@ export function scriptEntries(service: Service, accountId: string, script: Scrip
       {
         ...record,
         "project-production": projectProduction(store, script["project-id"]),
+        "project-deleted?": Boolean(
+          store.get(":projects", script["project-id"] ?? undefined)?.["deleted-at"],
+        ),
         ...(script.info["schedule?"] === true && {
           "project-name": store.get(":projects", script["project-id"])?.name,
         }),

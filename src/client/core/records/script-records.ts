@@ -83,6 +83,8 @@ export type Script = {
   readonly info?: ScriptInfo;
   /** The breakdown tags of its project, which who was given only the script can't fetch. */
   readonly "project-production"?: ProjectProduction;
+  /** Its categories and statuses still come from there. */
+  readonly "project-deleted?"?: boolean;
   /** Only a schedule has it: the name stands on its papers, also for who was given nothing else of the project. */
   readonly "project-name"?: string;
   readonly "scripts/stale?"?: boolean;

@@ -91,10 +91,15 @@ function frameEffects(state: State, mode: ProductionMode, opens: boolean, asked:
 const willOpen = (asked: Toggle, isOpen: boolean | undefined): boolean =>
   !asked["close?"] && (asked["open?"] ?? !isOpen);
 
-/** The categories and the schedule belong to a project. */
-function projectPrompt({ state, text }: HandlerContext, then: AppEvent): Effects | undefined {
+/** The categories and the schedule belong to a project. Those of a deleted one can only be read (`changesIt`). */
+function projectPrompt(
+  { state, text }: HandlerContext,
+  then: AppEvent,
+  changesIt = true,
+): Effects | undefined {
   const script = editedScript(state);
-  if (!script?.id || script["project-id"] || !mayWrite(state)) return undefined;
+  const hasProject = script?.["project-id"] && !(changesIt && script["project-deleted?"]);
+  if (!script?.id || hasProject || !mayWrite(state)) return undefined;
   if (!mayAct(state, ":scripts/move-to-project")) {
     const info = text(
       "production/ask-for-project",
@@ -126,7 +131,7 @@ handle(":breakdown-mode/toggle", (context, asked = {}) => {
   const { state } = context;
   const opens = willOpen(asked, state.edit?.["breakdown-mode"]?.["open?"]);
   const prompt = opens
-    ? projectPrompt(context, event(":breakdown-mode/toggle", { "open?": true }))
+    ? projectPrompt(context, event(":breakdown-mode/toggle", { "open?": true }), false)
     : undefined;
   if (prompt) return prompt;
   return mergeEffects(
