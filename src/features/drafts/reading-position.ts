@@ -15,7 +15,12 @@ import {
 } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import { isHidden } from "@client/core/state/page-mask";
-import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
+import {
+  positionPath,
+  type ReadingPosition,
+  readId,
+  readingPosition,
+} from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { backToPage, currentOrder, focusedId, selectionOps } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
@@ -75,7 +80,7 @@ const tokenPath: Path = [":edit", ":remember-focus-token"];
 const shownBoardId = (state: State) => state.edit?.schedule?.["board-id"];
 
 handle(":settings/remember-focus-auto", ({ state, newId }, { "draft-id": id, "init?": isFirst, rfid }) => {
-  if (isUiToggled(state, ":outline/board?") || !id || openDraftId(state) !== id) return;
+  if (isUiToggled(state, ":outline/board?") || !id || readId(state) !== id) return;
   if (!isFirst && rfid !== state.edit?.["remember-focus-token"]) return;
   const token = isFirst || !rfid ? newId() : rfid;
   const isSchedule = isScheduleMode(state);
@@ -93,7 +98,7 @@ handle(":settings/remember-focus-auto", ({ state, newId }, { "draft-id": id, "in
 });
 
 handle(":settings/remember-focus-exit", ({ state }, payload) => {
-  const id = payload?.["draft-id"] ?? openDraftId(state);
+  const id = payload?.["draft-id"] ?? readId(state);
   const paragraphId = payload?.["paragraph-id"] ?? pageWindowTopParagraphId(state);
   const boardId = payload?.["board-id"] ?? shownBoardId(state);
   if (!id || !(paragraphId || boardId)) return;
@@ -110,7 +115,7 @@ handle(":settings/remember-focus-exit", ({ state }, payload) => {
 
 /** Where the writer left off in the text of the open draft; nothing while another view is in front of it. */
 function lastPlace(state: State, isBehindBoard = true) {
-  const id = openDraftId(state);
+  const id = readId(state);
   const position = id ? readingPosition(state, id) : undefined;
   const isOnBoard = isBehindBoard && position?.["board?"];
   if (isOnBoard && !isPhoneLayout(state)) return undefined;

@@ -2,6 +2,8 @@
 
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { pageWindowTopParagraphId } from "@client/core/state/accessors";
+import { positionPath } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { values } from "@model/data";
 import { conclusionText } from "./queries";
@@ -39,7 +41,12 @@ handle(":reviews/close-tutorial", () => ({ "apply-ops": toolsOps({ "tutorial?": 
 handle(":reviews/started", ({ state }, { "review-id": id, "draft-id": draftId }) => {
   if (!id || !draftId || state.topic?.[0] !== ":reviews-pre") return;
   const dispatch = reviewById(state, id)?.["resolved-at"] ? [] : [event(":reviews/open-tutorial")];
-  return { dispatch: [event(":transition", { topic: toReview({ id, "draft-id": draftId }), dispatch })] };
+  const place = { "paragraph-id": pageWindowTopParagraphId(state) };
+  return {
+    // What they have started is a review of its own, where they read on.
+    "dispatch-first": [event(":settings/set", { p: positionPath(id), v: place })],
+    dispatch: [event(":transition", { topic: toReview({ id, "draft-id": draftId }), dispatch })],
+  };
 });
 
 handle(":reviews/?conclude", ({ text }, conclusion) => {

@@ -81,6 +81,7 @@ function leave({ edit }: State): Effects {
       ...[":analysis", ":review-id", ":review-tools", ":draft"].map((key) => ({ p: [":edit"], unset: key })),
       ...(id ? [{ p: [":scripts"], unset: standInScriptId(id) }] : []),
     ],
+    "dispatch-first": id ? [event(":settings/remember-focus-exit", {})] : [],
     dispatch: [event(":notifications/dismiss", { "notification-id": LOAD_NOTICE, "force?": true })],
   };
 }
@@ -190,6 +191,10 @@ handle(":reviews/loaded", (context, { topic }) => {
         event(":document/index"),
         !linked && event(":comments/reload-for-draft"),
       ),
+      {
+        event: event(":settings/remember-focus-auto", { "draft-id": review.id, "init?": true }),
+        "delay-ms": 1500,
+      },
       ...(state.edit?.["after-load"] ?? []),
     ],
   };

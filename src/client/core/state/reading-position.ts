@@ -19,6 +19,9 @@ export const positionPath = (id: DraftId): Path => [":drafts", id, ":focus"];
 export const readingPosition = (state: State, id: DraftId) =>
   accountSetting(state, positionPath(id)) as ReadingPosition | undefined;
 
+/** The open draft, or the review on the page: a place is kept in each. */
+export const readId = (state: State): DraftId | undefined => openDraftId(state) ?? state.edit?.["review-id"];
+
 /** Paragraphs that any window shows without scrolling. */
 const FIRST_SCREEN = 15;
 
