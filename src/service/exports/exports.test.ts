@@ -1,4 +1,6 @@
+import { randomUUID } from "node:crypto";
 import { scriptPdf } from "@engines/pdf/script-pdf";
+import type { CommentRecord } from "@model/comments/records";
 import { dict, type Keyword, keys, put } from "@model/data";
 import type { ElementFormat } from "@model/document/element-kinds";
 import { marked } from "@model/document/fixtures/marked";
@@ -150,6 +152,30 @@ test("a reader exports; a stranger, another draft's snapshot and unknown options
   expect((await Promise.all(refusals)).map(({ status }) => status)).toEqual([
     404, 404, 404, 404, 404, 422, 422, 422,
   ]);
+});
+
+test("a comment whose only tag was deleted is exported with the untagged ones", async () => {
+  const { draft } = await newScript(ann);
+  await ann.connected();
+  for (const t of ["Tagged before.", "Tagged."]) {
+    ann.send(":editor/comment-new", { id: randomUUID(), topic: [":drafts", draft], content: { t } });
+    await ann.next(":comments/stored");
+  }
+  const answer = await ann.ask(
+    [":comments/for-draft", { "draft-id": draft }],
+    [":comments/for-draft", draft],
+  );
+  for (const comment of field(answer, "comments") as CommentRecord[]) {
+    const label = comment.content.t;
+    const made = await ann.mutate(":comments/create-tag", { "draft-id": draft, label });
+    const tag = { "tag-id": field(field(made.body, "then-params"), "tag-id") };
+    await ann.mutate(":comments/toggle-comment-tag", { "comment-id": comment.id, ...tag, "on?": true });
+    if (label === "Tagged before.") await ann.mutate(":comments/delete-custom-tag", tag);
+  }
+  const settings = { format: ":pdf", "export-area": "comments", "tag-filter": { "untagged?": true } };
+  const text = (await pagesOfPdf(await exported(ann, draft, settings))).join();
+  expect([text.includes("Tagged before."), text.includes("Tagged.")]).toEqual([true, false]);
+  ann.close();
 });
 
 test("the sides of a day come in the order given, each scene once", async () => {
