@@ -12,17 +12,21 @@ import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { emptyRichText, splitRichText } from "@model/document/rich-text";
 
-/** What was deleted since the last review, or is only kept in view, is no part of the commented words. */
+/**
+ * What was deleted since the last review, or is only kept in view, is no part of the commented words, unless the comment
+ * is about nothing else.
+ */
 function copyOf(
   id: ParagraphId,
   value: RichText,
   [start, end]: Stretch,
   field?: CommentedField,
 ): HighlightCopy {
-  const left = valueLeft(value);
-  if (left === value) return highlightCopy(id, value, [start, end], field);
   const offsetIn = (offset: number) => valueLeft(splitRichText(value, offset)[0]).t.length;
-  return highlightCopy(id, left, [offsetIn(start), offsetIn(end)], field);
+  const left: Stretch = [offsetIn(start), offsetIn(end)];
+  return left[0] === left[1]
+    ? highlightCopy(id, value, [start, end], field)
+    : highlightCopy(id, valueLeft(value), left, field);
 }
 
 export function wholeCopies(paragraph: Paragraph): readonly HighlightCopy[] {
