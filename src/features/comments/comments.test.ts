@@ -225,6 +225,14 @@ test.each([
     [[0, 4]],
     [[0, 6]],
   ],
+  [
+    "deleted words that are all it is about",
+    "changed",
+    { offset: 4, length: 3 },
+    ["red"],
+    [[4, 7]],
+    undefined,
+  ],
   ["no deleted words", "changed", { offset: 2, length: 15 }, ["e green door"], [[2, 17]], undefined],
   ["no sign of a footnote", "cited", { offset: 4, length: 5 }, ["day.”"], [[4, 9]], undefined],
 ])("a new comment quotes %s", (_, id, selection, contexts, left, marked) => {
@@ -384,6 +392,20 @@ test("a refused resolve is taken back", () => {
   expect(window.ask(question(":comments/sidebar-ids"))).toEqual([]);
   window.dispatch((window.effect("mutate") as MutationRequest[])[0]!["on-error"]!);
   expect(window.ask(question(":comments/sidebar-ids"))).toEqual(["first"]);
+});
+
+test("whoever resolves a thread with half an answer in its field is asked first, and the answer goes first", () => {
+  const window = draftWith(stored("first"));
+  const resolve = () => window.dispatch(event(":comments/toggle-complete", { "comment-id": "first" }));
+  const isResolved = () => Boolean(commentById(window.state, "first")?.["resolved-at"]);
+  window.dispatch(event(":comments/open", { "comment-id": "first" }));
+  window.dispatch(event(":comments/set-new-content", { "comment-id": "first", "reply?": true, ...half }));
+  resolve();
+  expect([window.events().at(-1)?.[0], isResolved()]).toEqual([":ui.prompt/open", false]);
+  window.dispatch(event(":comments/submit", { "comment-id": "first", "reply?": true }));
+  resolve();
+  expect(isResolved()).toBe(true);
+  expect([...values(window.state["unsent-comments"])]).toMatchObject([{ ...half, "to-open?": true }]);
 });
 
 test("whoever resolves one after the other and goes on comes to each, and then to what was left", () => {

@@ -81,6 +81,8 @@ export type CommentRecord = {
   readonly "pending?"?: boolean;
   /** Of a pending one: the change of the draft at which its copies were made. */
   readonly "change-id"?: number;
+  /** Of a pending answer: its thread wasn't resolved in the writer's window. */
+  readonly "to-open?"?: boolean;
 };
 
 /** A thread that came with a file. */

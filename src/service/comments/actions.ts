@@ -175,7 +175,7 @@ serveChange(":comments/complete", (request, comment, fields) => {
   requireRoot(comment);
   const isResolved = checkedFlag(fields, "resolved?");
   const resolvedAt = isResolved ? (comment["resolved-at"] ?? new Date()) : undefined;
-  saveAndPush(request, { ...comment, "resolved-at": resolvedAt });
+  saveAndPush(request, { ...comment, "resolved-at": resolvedAt, "resolved-by": request.account.id });
 });
 
 serveChange(":comments/toggle-comment-tag", (request, comment, fields) => {

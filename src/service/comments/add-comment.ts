@@ -36,6 +36,7 @@ export type NewComment = Pick<
   readonly "change-id"?: number | undefined;
   /** The copies as the draft has the words by now. */
   readonly anchored?: readonly AnchorCopy[];
+  readonly "to-open?"?: boolean;
 };
 
 /** Everybody with a grant that reaches the comment, and the reviewer who began its thread. */
@@ -75,7 +76,7 @@ export function notifyOfComment(service: Service, comment: StoredComment): void 
 /** Stores a comment, and tells the windows that show its draft. */
 function keepComment(
   service: Service,
-  { draft, root, "change-id": _changeId, anchored, ...own }: NewComment,
+  { draft, root, "change-id": _changeId, anchored, "to-open?": isToOpen, ...own }: NewComment,
   tagIds: ValueSet<string>,
 ): StoredComment {
   const { store } = service;
@@ -98,11 +99,20 @@ function keepComment(
   };
   addAnchors(service, comment, anchored);
   if (!root) return saveAndPush(service, comment)[0]!;
+  // Who answers and then resolves may be heard in the other order.
+  const isSettled = isToOpen && root["resolved-by"] === own["account-id"];
+  const opens = root["resolved-at"] && !isSettled;
   // Threads are listed and filtered by their roots, so a tag in a reply tags the root. A resolved thread is hidden,
   // and nobody would see the answer.
   const answered =
-    tagIds.size > 0 || root["resolved-at"]
-      ? [{ ...root, "tag-ids": tagIds.with(root["tag-ids"] ?? []), "resolved-at": undefined }]
+    tagIds.size > 0 || opens
+      ? [
+          {
+            ...root,
+            "tag-ids": tagIds.with(root["tag-ids"] ?? []),
+            "resolved-at": opens ? undefined : root["resolved-at"],
+          },
+        ]
       : [];
   return saveAndPush(service, comment, ...answered)[0]!;
 }

@@ -199,8 +199,12 @@ test("an answer to a resolved thread opens it again, so that somebody sees it", 
   const { fetch, post } = await sharedDraft("comment");
   const root = await post(ada);
   await ada.mutate(":comments/complete", { "comment-id": root.id, "resolved?": true });
-  await post(bob, { "reply-to": root.id, content: { t: "Not yet" } });
-  expect((await fetch(ada)).comments[0]?.["resolved-at"]).toBeUndefined();
+  const isOpen = async () => !(await fetch(ada)).comments.find(({ id }) => id === root.id)?.["resolved-at"];
+  // What was answered before one resolves it may come later.
+  await post(ada, { "reply-to": root.id, "to-open?": true });
+  expect(await isOpen()).toBe(false);
+  await post(bob, { "reply-to": root.id, "to-open?": true, content: { t: "Not yet" } });
+  expect(await isOpen()).toBe(true);
 });
 
 test("who has only a copy works through the main draft's comments in it, and is led there", async () => {

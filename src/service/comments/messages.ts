@@ -134,7 +134,8 @@ serveMessage(":editor/comment-new", function* (service, connection, payload) {
     const anchored = find() ? [] : yield* longerSteps(renewedSince(service, read()));
     // Meanwhile it may have come on another line, and the right may have gone.
     const known = find();
-    const comment = known ?? addComment(service, { ...read(), anchored });
+    const comment =
+      known ?? addComment(service, { ...read(), anchored, "to-open?": fields["to-open?"] === true });
     const shown = store.get(":drafts", placeOf(store, fields["topic"]).draftId);
     // A window that shows a snapshot gets no pushes, and the first one may have been lost with the line.
     if (shown && (known || !service.presence.watchers(shown.id).has(connection)))

@@ -15,6 +15,8 @@ export type StoredComment = CommentRecord & {
   readonly "open-in"?: string;
   /** The mark at which it was last made private. */
   readonly "hidden-at"?: number;
+  /** Who resolved it last. */
+  readonly "resolved-by"?: string;
 };
 
 export type StoredTag = {
@@ -68,7 +70,14 @@ forgetWith(":scripts", ":comment-marks", "script-id");
 
 /** Without what only the service needs. */
 export function recordOf(comment: StoredComment): CommentRecord {
-  const { "script-id": _, "temp-key": _key, "open-in": _open, "hidden-at": _hidden, ...record } = comment;
+  const {
+    "script-id": _,
+    "temp-key": _key,
+    "open-in": _open,
+    "hidden-at": _hidden,
+    "resolved-by": _resolver,
+    ...record
+  } = comment;
   return record;
 }
 

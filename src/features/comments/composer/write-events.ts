@@ -203,7 +203,13 @@ handle(":comments/submit", (context, { "comment-id": rootId, "quote-id": quoteId
   if (input["reply?"] && rootId) {
     const content = input.content ?? lookup(replies, rootId);
     if (!content || isBlankComment(content)) return;
-    const reply = { id: context.newId(), "reply-to": rootId, content, info: { "quote-id": quoteId } };
+    const reply = {
+      id: context.newId(),
+      "reply-to": rootId,
+      content,
+      info: { "quote-id": quoteId },
+      "to-open?": !commentById(context.state, rootId)?.["resolved-at"],
+    };
     return { "apply-ops": [replyOp(rootId, null)], "dispatch-after": sendingEvents(context, reply) };
   }
   const rowId = input["paragraph-id"];

@@ -118,22 +118,24 @@ handle(":comments/take-back", ({ state }, { "comment-id": id, before, notice, ed
   };
 });
 
-handle(":comments/toggle-complete", ({ state, now, text }, { "comment-id": id }) => {
+handle(":comments/toggle-complete", ({ state, now, text, event: again }, { "comment-id": id }) => {
   const comment = commentById(state, id);
   if (!comment) return;
   const resolves = !comment["resolved-at"];
+  // An answer that is still in its field goes first, or it would open the thread again.
+  if (resolves && commentsOf(state)["open-comment-id"] === id)
+    return { dispatch: [event(":comments/?close", { "comment-id": id, "after-events": [again] })] };
   const message = text(
     "comments/resolve-error",
     "Error marking comment as resolved. Please check your internet connection or contact support.",
   );
   const asked = action(":comments/complete", { "comment-id": id, "resolved?": resolves });
-  const closes = resolves && commentsOf(state)["open-comment-id"] === id;
   return mergeEffects(
     changing(comment, { "resolved-at": resolves ? new Date(now) : null }, asked, {
       message,
       "contact-support?": true,
     }),
-    { metrics: [["comment-completed"]], dispatch: closes ? [event(":comments/?close")] : [] },
+    { metrics: [["comment-completed"]] },
   );
 });
 
