@@ -158,7 +158,11 @@ test.each([
     outline: { characters: [card.id] },
   };
   const analysis = printAnalysis(document, app);
-  const reading = { document, provider: ":murf", narrator: undefined } as const;
+  const withoutCard = (document: Document) =>
+    voiceCheck({ document, provider: ":murf", narrator: undefined }, spoken["paragraph-order"]).missing
+      .length;
+  const settings = { "export-area": "sides", character: title } as const;
+  const sides = printScript({ document, app, now: new Date(0), script: {}, settings });
   const report = scriptReport(document, analysis);
   const other = documentOf(speech(second, "Hello."));
   const season = seriesReport([
@@ -174,8 +178,12 @@ test.each([
     listed: characterList({ document, edit: { analysis } }).map(
       ({ name }) => lookup(analysis.characters, name)?.["scene-ids"].size,
     ),
-    withoutCard: voiceCheck(reading, spoken["paragraph-order"]!).missing,
-  }).toEqual({ reported: [2, 1], ofSeason: [3], offered: 1, proposed: 2, listed: [2], withoutCard: [] });
+    withoutCard: [document, spoken].map(withoutCard),
+    inSides: JSON.stringify(sides.sheets).split("Hello.").length - 1,
+  }).toEqual({
+    ...{ reported: [2, 1], ofSeason: [3], offered: 1, proposed: 2, listed: [2] },
+    ...{ withoutCard: [0, 1], inSides: 2 },
+  });
 });
 
 test.each([
