@@ -1,5 +1,5 @@
 // What a branch copy did to each paragraph. It is read from the documents, so it holds whatever way led there.
-import { entries, equal, finishAtOnce, indexOfId, lookup } from "@model/data";
+import { entries, equal, finishAtOnce, indexOfId, lookup, values } from "@model/data";
 import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { type TextGroups, textGroups } from "@model/diff/hunks";
@@ -28,6 +28,7 @@ import {
   homeOf,
   idsAt,
   linksOf,
+  markedWith,
   type Order,
   type OrderKey,
   orderKey,
@@ -209,6 +210,18 @@ export function goneWith({ main, branch }: Versions, id: ParagraphId): Order {
   return [...gone];
 }
 
+/** What the main draft has tagged further words with. */
+function taggedAnew({ base, main }: Versions): ReadonlySet<ParagraphId> {
+  const changed = [...values(main.paragraphs)].filter((each) => each !== lookup(base.paragraphs, each.id));
+  return new Set(
+    changed.flatMap((paragraph) => {
+      const before = lookup(base.paragraphs, paragraph.id);
+      const known = before ? markedWith(before) : [];
+      return markedWith(paragraph).filter((id) => !known.includes(id));
+    }),
+  );
+}
+
 const takesWordsAlong = (versions: Versions, id: ParagraphId): boolean =>
   goneWith(versions, id).some((each) => isReworded(versions, each));
 
@@ -325,7 +338,9 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     if (!branch.homes.has(id) && main.homes.has(id)) kinds.set(id, ":remove");
   const brief = versions["brief-note-id"];
   const briefing = brief ? [brief, ...idsAt(branch, orderKey(childOrder(brief)))] : [];
-  for (const id of [...briefing, ...doubledCards(versions)]) {
+  const isElement = (id: ParagraphId) => lookup(versions.main.paragraphs, id)?.kind === ":production/tagging";
+  const inUse = [...taggedAnew(versions)].filter((id) => kinds.get(id) === ":remove" && isElement(id));
+  for (const id of [...briefing, ...doubledCards(versions), ...inUse]) {
     for (const found of [kinds, edited, conflicts, contested, joined]) found.delete(id);
   }
   const pairs = [...(versions["branch-hints"]?.pairs ?? [])];

@@ -423,6 +423,18 @@ test("a new source is one decision with its text", () => {
   expect(merging(start, nothing, addSource, reject).document?.notes).toEqual(["T", "S"]);
 });
 
+test("an element that the main draft has put on further words since stays there", () => {
+  const start = outline("One: A2 B");
+  const tagged = after(start, tag("A22")(start));
+  const more: Edit = () => tag("A21")(tagged).slice(1);
+  const result = merging(tagged, more, (state) => removeTaggingOps(state, id("T")), accept);
+  expect([tagsOf(result, "A22"), tagsOf(result, "A21"), result.document?.production?.taggings]).toEqual([
+    [],
+    ["T"],
+    ["T"],
+  ]);
+});
+
 const insert =
   (path: OrderPath, ...paragraphs: readonly Paragraph[]): Edit =>
   () => [[":insert-paragraphs-after", { path, paragraphs }]];
