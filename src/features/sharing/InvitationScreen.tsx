@@ -111,14 +111,21 @@ function Shared({ invitation }: InvitationProps) {
 function Accept({ token, isCopy }: { readonly token: string; readonly isCopy: boolean | undefined }) {
   const { text } = useApp();
   const isAccepting = usePending([":invitations/accept", token]);
+  const account = useQuery(":current-account");
   return (
-    <PrimaryButton
-      extraClass="sign-in-button"
-      loading={isAccepting}
-      onClick={event(":invitations/accept", { token })}
-    >
-      {isCopy ? text("invitations/copy", "Copy Script") : text("invitations/accept", "Accept Invitation")}
-    </PrimaryButton>
+    <>
+      {/* One that was mailed works once. */}
+      <p className="muted tc">
+        {text("invitations/as", "Signed in as %1", [account?.email ?? account?.name])}
+      </p>
+      <PrimaryButton
+        extraClass="sign-in-button"
+        loading={isAccepting}
+        onClick={event(":invitations/accept", { token })}
+      >
+        {isCopy ? text("invitations/copy", "Copy Script") : text("invitations/accept", "Accept Invitation")}
+      </PrimaryButton>
+    </>
   );
 }
 

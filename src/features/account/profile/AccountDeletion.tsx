@@ -26,7 +26,7 @@ export function AccountDeletion() {
         <p className="f7 muted lh-control">
           {text(
             "account/what-goes",
-            "Scripts that you share pass to a co-writer. Those that only you have are removed for good.",
+            "Scripts that you share pass to a co-writer with an account. Those that only you and guests have are removed for good.",
           )}
         </p>
         <DialogButtons key="confirm">
