@@ -98,7 +98,9 @@ export function scriptView(service: Service, accountId: string, script: Script):
   );
   const unmerged = managed.filter((draft) => !draft.master && !draft["merged-at"]);
   const invitations = invitationsOf(store, accountId, script, managed);
-  const threadIds = openThreadIds(service, accountId, drafts);
+  // Those that have stayed in a merged copy are done with.
+  const open = drafts.filter((draft) => !draft["merged-at"]);
+  const threadIds = openThreadIds(service, accountId, open);
   const edited = drafts.map((draft) => lastEditedAt(service, draft));
   return {
     drafts,

@@ -99,6 +99,12 @@ test.each<[string, (of: Written) => Promise<string>, readonly string[]]>([
   expect([...new Set(words)].sort()).toEqual(known);
 });
 
+test("a remark that has stayed in a merged copy isn't counted as open", async () => {
+  const of = await written();
+  await mergedCopy(of, {});
+  expect((await ada.ask([":scripts", of.script]))["comments-count"]).toBe(2);
+});
+
 test.each<[string, object, object, readonly string[]]>([
   ["script", { "script?": false }, {}, []],
   ["script", { "script?": false }, { "outline?": true }, ["Shown card"]],

@@ -83,6 +83,16 @@ test.each<[string, readonly [string, string, string], (ids: Ids) => Promise<unkn
     (ids) => bea.mutate(":scripts/delete", ids),
     "bea",
   ],
+  [
+    "Ada deletes what Bea wrote with her, and brings it back",
+    ["owner", "author", "author"],
+    async (ids) => {
+      await ada.mutate(":scripts/delete", ids);
+      return ada.mutate(":scripts/unarchive", ids);
+    },
+    "ada",
+    "bea",
+  ],
   ["Ada's project goes, with her own script", ["owner, archived", "-", "-"], deleteProject],
   ["Ada's project goes, with Bea's words", ["owner, archived", "author", "-"], deleteProject, "ada", "bea"],
   ["Ada's project goes, with Bea's script", ["admin, archived", "owner", "-"], deleteProject, "bea"],
