@@ -6,7 +6,7 @@ import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/docu
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { taggingsByScene } from "./breakdown";
+import { elementFinder, taggingsByScene } from "./breakdown";
 import { groupBy } from "./group-by";
 import { changeFields } from "./set-fields";
 import {
@@ -93,17 +93,23 @@ export function autoTagScenes(
   for (const id of sceneIds)
     for (const proposal of breakdown["nav-items"].get(id)?.["auto-taggings"] ?? [])
       if (offered.has(proposal["tag-id"]) && !firstScenes.has(proposal)) firstScenes.set(proposal, id);
-  const accepting = Array.from(firstScenes, ([proposal, id]) => acceptProposalOp(proposal, id));
+  const accepting = [...firstScenes.keys()].map(acceptProposalOp);
   const known = documentTaggings(applyDocumentOperations({ document: state.document }, accepting)).filter(
     (tagging) => offered.has(tagging["tag-id"]),
   );
-  const fresh = findings
+  const elementNamed = elementFinder(known);
+  const found = findings
     .filter((finding) => offered.has(finding["tag-id"]))
-    .map((finding) => newTagging(newId(), finding["tag-id"], finding.words.trim(), {}));
+    .map(({ "tag-id": tagId, words }): readonly [string, Tagging] => [
+      normalizeTitle(words),
+      elementNamed(tagId, words) ?? newTagging(newId(), tagId, words.trim(), {}),
+    ]);
+  const fresh = found.map(([, tagging]) => tagging).filter((tagging) => !known.includes(tagging));
   // Of two with one title the later counts, so a known element is never made again.
-  const byTitle = new Map(
-    [...fresh, ...known].map((tagging) => [normalizeTitle(taggingTitle(tagging)), tagging]),
-  );
+  const byTitle = new Map([
+    ...found,
+    ...known.map((tagging) => [normalizeTitle(taggingTitle(tagging)), tagging] as const),
+  ]);
   const findTitles = nameFinder(byTitle.keys());
   // What is only spoken of needn't be on the set.
   const described = orderParagraphs(

@@ -46,6 +46,8 @@ export type Occurrences = {
   readonly "scene-ids": ReadonlySet<ParagraphId>;
   /** In the order of the script. */
   readonly ranges: readonly TaggedRange[];
+  /** By a heading or a cue. */
+  readonly "named?": boolean;
 };
 
 export type Breakdown = {
@@ -168,7 +170,7 @@ export function namedIn(
 
 /**
  * Of two who tag the same words at once one gets the mark, and the other leaves an element without anything, not even a
- * title of its own.
+ * title of its own. So does who tags "shotgun" and then "shotgun shells" over it.
  */
 function isOvertaken(state: HoldsDocument, tagging: Tagging): boolean {
   const { marks, description, images } = tagging;
@@ -177,9 +179,29 @@ function isOvertaken(state: HoldsDocument, tagging: Tagging): boolean {
   return marks.every(({ "paragraph-id": id, "original-text": words = "" }) => {
     const paragraph = paragraphById(state, id);
     const ranges = paragraph ? factsOf(paragraph).ranges : [];
-    const isTaken = ranges.some((range) => range.text === words && range["tagging-id"] !== tagging.id);
+    const isTaken = ranges.some((range) => range.text.includes(words) && range["tagging-id"] !== tagging.id);
     return isTaken && normalizeTitle(words) === title;
   });
+}
+
+/** Finds the element of a category that has a name. Of two the oldest counts, which has the description. */
+export function elementFinder(
+  taggings: readonly Tagging[],
+): (tagId: TagId | undefined, name: string) => Tagging | undefined {
+  const [asStored, byName] = [new Map<string, Tagging>(), new Map<string, Tagging>()];
+  const add = (found: Map<string, Tagging>, name: string, tagging: Tagging) => {
+    if (!found.has(name)) found.set(name, tagging);
+  };
+  // New ones are put in front.
+  const oldestFirst = taggings.toReversed();
+  for (const tagging of oldestFirst) add(byName, titleKey(tagging["tag-id"], taggingTitle(tagging)), tagging);
+  for (const tagging of oldestFirst) {
+    for (const name of storedNames(tagging)) add(byName, name, tagging);
+    // Older documents have two elements for two spellings.
+    for (const name of tagging["script-names"] ?? []) add(asStored, name, tagging);
+  }
+  return (tagId, name) =>
+    asStored.get(`${tagId} ${name.trim().toLowerCase()}`) ?? byName.get(titleKey(tagId, name));
 }
 
 type OpenSceneTag = { id: TagId; taggings: ParagraphId[]; "auto-taggings": Tagging[] };
@@ -199,7 +221,7 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
   const found = new Map(
     Array.from(all.keys(), (id) => [
       id,
-      { "scene-ids": new Set<ParagraphId>(), ranges: [] as TaggedRange[] },
+      { "scene-ids": new Set<ParagraphId>(), ranges: [] as TaggedRange[], "named?": false },
     ]),
   );
   const items = new Map<ParagraphId, OpenScene>();
@@ -221,34 +243,28 @@ export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocu
     if (tagging["tag-id"]) sceneTag(scene, tagging["tag-id"]).taggings.push(tagging.id);
   };
 
-  const byTitle = new Map<string, Tagging>();
-  for (const tagging of all.values()) {
-    entryOf(byTitle, titleKey(tagging["tag-id"], taggingTitle(tagging)), () => tagging);
+  for (const tagging of all.values())
     for (const sceneId of tagging["scene-ids"] ?? []) occurs(tagging, sceneId);
-  }
-  for (const tagging of all.values())
-    for (const name of storedNames(tagging)) entryOf(byTitle, name, () => tagging);
-  // Older documents have two elements for two spellings.
-  const asStored = new Map<string, Tagging>();
-  for (const tagging of all.values())
-    for (const name of tagging["script-names"] ?? []) entryOf(asStored, name, () => tagging);
+  const elementNamed = elementFinder([...all.values()]);
 
   const names = new Map<ParagraphId, TaggedRange[]>();
   const proposed = new Map<string, { tagId: TagId; title: string; sceneIds: ParagraphId[] }>();
   for (const scene of scenes) {
     for (const [tag, title, mentions] of namedIn(state, tags, scene)) {
       if (!tag || !title) continue;
-      const key = titleKey(tag.id, title);
-      const tagging = asStored.get(`${tag.id} ${title.trim().toLowerCase()}`) ?? byTitle.get(key);
+      const tagging = elementNamed(tag.id, title);
       if (tagging) {
         occurs(tagging, scene.heading.id);
+        found.get(tagging.id)!["named?"] = true;
         for (const mention of mentions)
           if (mention)
             entryOf(names, mention["paragraph-id"], () => []).push({ ...mention, "tagging-id": tagging.id });
       } else
-        entryOf(proposed, key, () => ({ tagId: tag.id, title, sceneIds: [] })).sceneIds.push(
-          scene.heading.id,
-        );
+        entryOf(proposed, titleKey(tag.id, title), () => ({
+          tagId: tag.id,
+          title,
+          sceneIds: [],
+        })).sceneIds.push(scene.heading.id);
     }
   }
 

@@ -1,6 +1,6 @@
 // Every change of taggings. The marks in the text are the truth: each builder reads them from the document as it
 // is, in the script and wherever else text lies, and writes the tagging's own list anew.
-import { dict, entries, lookup, setOf, values } from "@model/data";
+import { dict, entries, keys, lookup, setOf, values } from "@model/data";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -11,9 +11,17 @@ import { joinRichTexts, type ParagraphId, type RichText } from "@model/document/
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { insertionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
-import type { Breakdown } from "./breakdown";
+import { type Breakdown, elementFinder } from "./breakdown";
 import { changeFields } from "./set-fields";
-import { scriptNames, type TaggedRange, taggedRanges, taggingById, taggingTitle, titleKey } from "./taggings";
+import {
+  documentTaggings,
+  scriptNames,
+  type TaggedRange,
+  taggedRanges,
+  taggingById,
+  taggingTitle,
+  titleKey,
+} from "./taggings";
 import { type MarkEntry, type Shot, type Tagging, type TagId, taggingsOrder } from "./types";
 
 export type Operations = readonly DocumentOperation[];
@@ -88,22 +96,33 @@ export const removalOp = (tagging: Tagging): DocumentOperation => [
   { path: taggingsOrder, paragraphs: [tagging as Paragraph] },
 ];
 
+const titleOf = (words: Words): string => words.text.trim().replace(/\s+/g, " ");
+
 /** A new tagging on these words. Its title is their text on one line. */
-export function createTaggingOps(id: ParagraphId, tagId: TagId, words: Words): Operations {
-  const title = words.text.trim().replace(/\s+/g, " ");
-  return [insertTaggingOp(newTagging(id, tagId, title, { marks: markEntries([words]) })), markOp(words, id)];
+export const createTaggingOps = (id: ParagraphId, tagId: TagId, words: Words): Operations => [
+  insertTaggingOp(newTagging(id, tagId, titleOf(words), { marks: markEntries([words]) })),
+  markOp(words, id),
+];
+
+/** Gives the words to the element of that category that has their name, or else to a new one. */
+export function tagWordsOps(
+  state: HoldsDocument,
+  newId: ParagraphId,
+  tagId: TagId,
+  words: Words,
+): Operations {
+  const known = elementFinder(documentTaggings(state))(tagId, titleOf(words));
+  if (!known) return createTaggingOps(newId, tagId, words);
+  const marks = markEntries([...rangesOf(state, known.id), words], known);
+  return [...changeFields(known, { marks }), markOp(words, known.id)];
 }
 
-/** Adds a proposal for one scene; in the others it is found by its title. */
-export const acceptProposalOp = (proposal: Tagging, sceneId: ParagraphId): DocumentOperation =>
-  insertTaggingOp(
-    newTagging(proposal.id, proposal["tag-id"], taggingTitle(proposal), { "scene-ids": setOf([sceneId]) }),
-  );
+/** It names no scene: it is where its name stands, and so leaves a scene whose text no longer has that. */
+export const acceptProposalOp = (proposal: Tagging): DocumentOperation =>
+  insertTaggingOp(newTagging(proposal.id, proposal["tag-id"], taggingTitle(proposal), {}));
 
 export const insertAutoTaggingsOps = (breakdown: Breakdown, sceneId: ParagraphId): Operations =>
-  (breakdown["nav-items"].get(sceneId)?.["auto-taggings"] ?? []).map((proposal) =>
-    acceptProposalOp(proposal, sceneId),
-  );
+  (breakdown["nav-items"].get(sceneId)?.["auto-taggings"] ?? []).map(acceptProposalOp);
 
 export const changeCategoryOps = (tagging: Tagging, tagId: TagId): Operations =>
   changeFields(tagging, { "tag-id": tagId, "script-names": setOf(scriptNames(tagging)) });
@@ -114,24 +133,33 @@ export const addToSceneOps = (tagging: Tagging, sceneId: ParagraphId): Operation
 export type Reach = {
   /** Without them, all marks. */
   readonly "paragraph-ids"?: readonly ParagraphId[];
+  /** Tells whether the script names the tagging. Without it, it goes with its last mark. */
+  readonly breakdown?: Breakdown;
   /** The scene that the tagging leaves for others; the paragraphs are those of that scene. */
   readonly "scene-id"?: ParagraphId;
   /** The tagging that takes the marks over. */
   readonly "replacement-id"?: ParagraphId;
 };
 
-/** Takes marks away. With its last mark the tagging goes, unless it leaves one scene and is in others. */
+function isMoreThanItsMarks(breakdown: Breakdown, tagging: Tagging): boolean {
+  const { id, "scene-ids": sceneIds, description, images } = tagging;
+  const isNamed = breakdown.taggings.get(id)?.["named?"];
+  return Boolean(isNamed || sceneIds?.size || description?.t.trim() || !keys(images).next().done);
+}
+
+/** Takes marks away. With its last mark the tagging goes, unless it is more than that or only leaves a scene. */
 export function removeTaggingOps(state: HoldsDocument, id: ParagraphId, reach: Reach = {}): Operations {
   const tagging = taggingById(state, id);
   if (!tagging) return [];
-  const { "paragraph-ids": ids, "scene-id": sceneId } = reach;
+  const { "paragraph-ids": ids, "scene-id": sceneId, breakdown } = reach;
   const ranges = rangesOf(state, id);
   const taken = ranges.filter((range) => !ids || ids.includes(range["paragraph-id"]));
   if (ids && !sceneId && taken.length === 0) return [];
   const kept = ranges.filter((range) => !taken.includes(range));
   const sceneIds = sceneId ? tagging["scene-ids"]?.delete(sceneId) : undefined;
   const unmarking = taken.map((range) => markOp(range, reach["replacement-id"] ?? null));
-  if (kept.length === 0 && !sceneId) return [...unmarking, removalOp(tagging)];
+  const stays = sceneId || kept.length > 0 || (breakdown && isMoreThanItsMarks(breakdown, tagging));
+  if (!stays) return [...unmarking, removalOp(tagging)];
   return [
     ...unmarking,
     ...changeFields(tagging, {
@@ -140,6 +168,10 @@ export function removeTaggingOps(state: HoldsDocument, id: ParagraphId, reach: R
     }),
   ];
 }
+
+/** Whether the tagging itself goes with the marks. */
+export const removesTagging = (removal: Operations): boolean =>
+  removal.at(-1)?.[0] === ":remove-paragraphs-after";
 
 function descriptionOps(target: Tagging, source: Tagging): Operations {
   const [own, added] = [target.description?.t ?? "", source.description];
@@ -177,22 +209,18 @@ function mergeOne(
   state: HoldsDocument,
   fromId: ParagraphId,
   toId: ParagraphId,
-  only?: MovedParagraph,
+  only?: OneParagraph,
 ): Operations {
   const [source, target] = [taggingById(state, fromId), taggingById(state, toId)];
   if (!source || !target || fromId === toId) return [];
   const removal = removeTaggingOps(state, fromId, {
     "replacement-id": toId,
-    ...(only && { "paragraph-ids": [only.id] }),
+    ...only,
   });
   if (removal.length === 0) return [];
-  const isGone = removal.at(-1)![0] === ":remove-paragraphs-after";
+  const isGone = removesTagging(removal);
   const marks = markEntries(rangesOf(applyDocumentOperations(state, removal), toId), target, source);
-  const scenes = [
-    ...(target["scene-ids"] ?? []),
-    ...((isGone && source["scene-ids"]) || []),
-    ...(only?.sceneId ? [only.sceneId] : []),
-  ];
+  const scenes = [...(target["scene-ids"] ?? []), ...((isGone && source["scene-ids"]) || [])];
   return [
     ...removal,
     ...changeFields(target, {
@@ -206,13 +234,13 @@ function mergeOne(
   ];
 }
 
-type MovedParagraph = { readonly id: ParagraphId; readonly sceneId: ParagraphId | undefined };
+type OneParagraph = Required<Pick<Reach, "paragraph-ids" | "breakdown">>;
 
 export const mergeTaggingsOps = (
   state: HoldsDocument,
   fromIds: readonly ParagraphId[],
   toId: ParagraphId,
-  only?: MovedParagraph,
+  only?: OneParagraph,
 ): Operations =>
   inTurn(
     state,
@@ -231,10 +259,9 @@ export function splitTaggingOps(
   const ranges = rangesOf(state, id);
   const taken = ranges.filter((range) => paragraphIds.includes(range["paragraph-id"]));
   const kept = ranges.filter((range) => !taken.includes(range));
-  if (!source || taken.length === 0 || (kept.length === 0 && !source["scene-ids"]?.size)) return [];
-  const sceneIds = setOf(taken.flatMap((range) => breakdown["scene-of"].get(range["paragraph-id"]) ?? []));
+  if (!source || taken.length === 0 || (kept.length === 0 && !isMoreThanItsMarks(breakdown, source)))
+    return [];
   const split = newTagging(newId, source["tag-id"], taggingTitle(source), {
-    "scene-ids": sceneIds,
     marks: markEntries(taken, source),
   });
   return [

@@ -5,6 +5,7 @@ import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { elementFinder } from "@model/production/breakdown";
 import { changeFields } from "@model/production/set-fields";
 import {
   acceptProposalOp,
@@ -14,7 +15,7 @@ import {
   newTagging,
   startSceneOps,
 } from "@model/production/tagging-ops";
-import { taggingById } from "@model/production/taggings";
+import { documentTaggings, taggingById } from "@model/production/taggings";
 import type { BreakdownStatus, SceneHeading, TagId } from "@model/production/types";
 import { breakdownOf, edited, focusSceneId } from "../modes/state";
 
@@ -59,7 +60,7 @@ handle(":breakdown-mode/add-auto-taggings", ({ state }) => {
 
 handle(":breakdown-mode/add-auto-tagging", ({ state }, { "tagging-id": id }) => {
   const [sceneId, proposal] = [focusSceneId(state), breakdownOf(state)["auto-taggings"].get(id)];
-  return sceneId && proposal ? edited([acceptProposalOp(proposal, sceneId)]) : undefined;
+  return sceneId && proposal ? edited([acceptProposalOp(proposal)]) : undefined;
 });
 
 handle(":breakdown-mode/add-tagging-to-scene", ({ state }, { "tagging-id": id, "scene-id": sceneId }) => {
@@ -73,9 +74,12 @@ handle(":breakdown-mode/open-create-tagging-modal", (_, info) => ({
 
 handle(":breakdown-mode/create-tagging-for-scene", ({ state, newId }, { title, "tag-id": tagId }) => {
   const sceneId = focusSceneId(state);
-  const tagging = sceneId && newTagging(newId(), tagId, title.trim(), { "scene-ids": setOf([sceneId]) });
-  return mergeEffects(
-    tagging ? edited([insertTaggingOp(tagging), ...startSceneOps(state, sceneId)]) : undefined,
-    { dispatch: [event(":main-modal/close")] },
-  );
+  const known = elementFinder(documentTaggings(state))(tagId, title);
+  const adding = (id: ParagraphId) =>
+    known
+      ? addToSceneOps(known, id)
+      : [insertTaggingOp(newTagging(newId(), tagId, title.trim(), { "scene-ids": setOf([id]) }))];
+  return mergeEffects(sceneId ? edited([...adding(sceneId), ...startSceneOps(state, sceneId)]) : undefined, {
+    dispatch: [event(":main-modal/close")],
+  });
 });

@@ -15,7 +15,7 @@ import { equal } from "@model/data";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { createTaggingOps, startSceneOps, type Words } from "@model/production/tagging-ops";
+import { startSceneOps, tagWordsOps, type Words } from "@model/production/tagging-ops";
 import { type TaggedRange, taggedRanges, taggingById } from "@model/production/taggings";
 import type { TagId } from "@model/production/types";
 import { mayWrite, warning } from "../modes/refusals";
@@ -149,7 +149,7 @@ handle(":breakdown-mode/?tag-it", ({ state, newId }) => {
   const words = trimmed(selected);
   const sceneId = breakdownOf(state)["scene-of"].get(words["paragraph-id"]);
   return mergeEffects(
-    edited([...createTaggingOps(newId(), tagId, words), ...startSceneOps(state, sceneId)]),
+    edited([...tagWordsOps(state, newId(), tagId, words), ...startSceneOps(state, sceneId)]),
     caretAfter(state, words),
   );
 });

@@ -50,6 +50,11 @@ handle(":breakdown-mode/set-tag-id", ({ state }, { "tagging-ids": ids, "tag-id":
   });
 });
 
+export const oneParagraph = (state: State, id: ParagraphId) => ({
+  "paragraph-ids": [id],
+  breakdown: breakdownOf(state),
+});
+
 /** What the tagging has in the scene that the panel shows; nothing when that is all of it. */
 function sceneReach(state: State, id: ParagraphId): Reach | undefined {
   const sceneId = focusSceneId(state);
@@ -68,7 +73,11 @@ function sceneReach(state: State, id: ParagraphId): Reach | undefined {
 handle(
   ":breakdown-mode/remove-tagging",
   ({ state, text }, { "tagging-id": id, "paragraph-id": paragraphId, "from-scene?": isFromScene }) => {
-    const reach = isFromScene ? sceneReach(state, id) : paragraphId ? { "paragraph-ids": [paragraphId] } : {};
+    const reach: Reach | undefined = isFromScene
+      ? sceneReach(state, id)
+      : paragraphId
+        ? oneParagraph(state, paragraphId)
+        : {};
     if (!reach) {
       const prompt = event(":ui.prompt/open", {
         message: text("breakdown/remove-question", "Remove tagging?"),
@@ -123,9 +132,7 @@ handle(":breakdown-mode/open-merge-tagging-modal", (_, info) => ({
 handle(
   ":breakdown-mode/merge-taggings",
   ({ state }, { "from-ids": fromIds, "to-id": toId, "paragraph-id": paragraphId }) => {
-    const only = paragraphId
-      ? { id: paragraphId, sceneId: breakdownOf(state)["scene-of"].get(paragraphId) }
-      : undefined;
+    const only = paragraphId ? oneParagraph(state, paragraphId) : undefined;
     const operations = mergeTaggingsOps(state, fromIds, toId, only);
     if (operations.length === 0) return;
     const isInspected = fromIds.includes(state.edit?.["breakdown-mode"]?.["inspected-tagging-id"] ?? "");

@@ -215,7 +215,7 @@ export function ElementsBar({
           tagging={active}
           tags={tags}
           merge={openMerge}
-          remove={event(":breakdown-mode/remove-tagging", { "tagging-id": active.id })}
+          remove={event(":breakdown-taggings/remove-tagging", { "tagging-id": active.id })}
         />
       )}
     </div>

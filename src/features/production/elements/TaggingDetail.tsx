@@ -101,7 +101,7 @@ function ParagraphRow({
           small
           disabled={!mayWrite}
           tooltip={right(text("breakdown/remove", "Remove tagging"))}
-          onClick={event(":breakdown-taggings/remove-paragraph-tagging", { ...own, "paragraph-id": id })}
+          onClick={event(":breakdown-taggings/remove-tagging", { ...own, "paragraph-id": id })}
         />
       </span>
     </li>

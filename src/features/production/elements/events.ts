@@ -5,8 +5,9 @@ import type { State } from "@client/core/state/state";
 import { orderRange } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { markedParagraphIds, type TaggingSort } from "@model/production/breakdown";
-import { splitTaggingOps } from "@model/production/tagging-ops";
+import { removesTagging, removeTaggingOps, splitTaggingOps } from "@model/production/tagging-ops";
 import type { TagId } from "@model/production/types";
+import { oneParagraph } from "../breakdown/tagging-events";
 import { warning } from "../modes/refusals";
 import { analyze, breakdownOf, changesOf, edited } from "../modes/state";
 import { type ElementChoices, elementsViewOf } from "./state";
@@ -37,7 +38,8 @@ declare module "@client/core/loop/events" {
     ":breakdown-taggings/drop-on-tag": { readonly "tag-id": TagId };
     ":breakdown-taggings/drop-on-tagging": OfTagging;
     ":breakdown-taggings/select-paragraph": Modifiers & { readonly "paragraph-id": ParagraphId };
-    ":breakdown-taggings/remove-paragraph-tagging": OfTagging & { readonly "paragraph-id": ParagraphId };
+    /** From one paragraph, or as a whole. It asks before the element goes. */
+    ":breakdown-taggings/remove-tagging": OfTagging & { readonly "paragraph-id"?: ParagraphId };
     /** Without paragraphs it takes the selected ones. */
     ":breakdown-taggings/split-tagging": OfTagging & { readonly "split-pids"?: readonly ParagraphId[] };
   }
@@ -171,17 +173,21 @@ handle(
   },
 );
 
-handle(":breakdown-taggings/remove-paragraph-tagging", ({ state, text }, mark) => {
-  const remove = event(":breakdown-mode/remove-tagging", mark);
-  if (markedParagraphIds(breakdownOf(state), mark["tagging-id"]).length !== 1) return { dispatch: [remove] };
+handle(":breakdown-taggings/remove-tagging", ({ state, text }, asked) => {
+  const { "tagging-id": id, "paragraph-id": paragraphId } = asked;
+  const remove = event(":breakdown-mode/remove-tagging", asked);
+  if (paragraphId && !removesTagging(removeTaggingOps(state, id, oneParagraph(state, paragraphId))))
+    return { dispatch: [remove] };
   // The prompt takes the modal's place.
-  const back = event(":breakdown-taggings/open-modal", { "tagging-id": mark["tagging-id"] });
+  const back = event(":breakdown-taggings/open-modal", { "tagging-id": id });
   const prompt = event(":ui.prompt/open", {
     message: text("breakdown/remove-question", "Remove tagging?"),
-    info: text(
-      "breakdown/remove-whole",
-      "This will delete the tagging entirely since it only applies to this paragraph. Are you sure?",
-    ),
+    info: paragraphId
+      ? text(
+          "breakdown/remove-whole",
+          "This will delete the tagging entirely since it only applies to this paragraph. Are you sure?",
+        )
+      : text("breakdown/remove-last", "It goes as a whole, with its description and its images."),
     "no-cancel?": true,
     buttons: [
       {
