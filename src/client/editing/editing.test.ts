@@ -173,7 +173,8 @@ test.each<readonly [string, Key, string]>([
   ["character:A|dialogue:^Hi", tab(), "character:A|parens:(^)|dialogue:Hi"],
   ["action:CUT TO^", colon, "transition:CUT TO:|scene:^"],
   ["scene:FADE IN^|action:a", colon, "transition:FADE IN:|scene:^|action:a"],
-  ["action:CUT TO^|scene:INT. X", colon, "transition:CUT TO:|scene:^INT. X"],
+  ["action:CUT TO^|scene:INT. X", colon, "transition:CUT TO:|scene:^|scene:INT. X"],
+  ["action:CUT TO^|scene:|action:a", colon, "transition:CUT TO:|scene:^|action:a"],
   [
     "character:A|dialogue:a^|parens:(b)|character:B|dialogue:c|action:d",
     dual,
@@ -456,10 +457,10 @@ test("a deleted paragraph hands its beat on, or the writer is asked", () => {
 
 test.each([
   ["to the new heading", [{ "beat-id": id(9) }], [null, id(9)]],
-  ["to the next one", [{ "beat-id": id(9) }, {}], [null, id(9)]],
+  ["to an empty one below", [{ "beat-id": id(9) }, {}], [null, id(9)]],
   ["to a new one above the next card's", [{ "beat-id": id(9) }, { "beat-id": id(8) }], [null, id(9), id(8)]],
 ] as const)("the card of a heading that becomes a transition goes %s", (_, fields, beats) => {
-  const at = editor(`scene:FADE IN^${"|scene:INT. X".repeat(fields.length - 1)}`, { fields });
+  const at = editor(`scene:FADE IN^${"|scene:".repeat(fields.length - 1)}`, { fields });
   at.run(colon(at));
   expect(orderParagraphs(at.system.state).map((line) => line["beat-id"] ?? null)).toEqual(beats);
 });

@@ -23,7 +23,7 @@ import { transferOps } from "@model/operations/making/transfer-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { nameAfterTitle } from "../document-name";
-import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "../focus/focus-ops";
+import { caretEffects, changeTextCommand, fieldFor, neighbourOf, neighbourOnPage } from "../focus/focus-ops";
 import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
 import { emptiedHeading, isTypedInFront, partedAgain } from "./parting";
@@ -298,8 +298,10 @@ handle(":change-to-transition", ({ state }, { "paragraph-id": id, "order-path": 
   const change = [{ p: offset, i: sign }];
   // A card on a heading stands for its scene, which begins below now.
   const beat = isPlannedScene(paragraph) ? paragraph["beat-id"] : undefined;
-  const below = neighbourOf(state, path, id, ":down");
-  const heading = below?.kind === ":scene" && !(beat && below["beat-id"]) ? below : undefined;
+  const below = neighbourOnPage(state, path, id, ":down");
+  // What is typed on would go into a written heading.
+  const isFree = below?.kind === ":scene" && !below.content?.t && !(beat && below["beat-id"]);
+  const heading = isFree ? below : undefined;
   return mergeEffects(
     {
       // An edit of its own, so that undo can take back the change of kind and keep the sign.
