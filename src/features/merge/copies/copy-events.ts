@@ -71,7 +71,8 @@ declare module "@client/core/loop/events" {
       readonly "copy-id"?: DraftId;
       readonly "not-mailed"?: readonly string[];
     };
-    ":drafts/fork-error": { readonly "mutation/error"?: unknown };
+    /** With `dialog?` its form shows again what was typed there. */
+    ":drafts/fork-error": { readonly "mutation/error"?: unknown; readonly "dialog?"?: boolean };
     ":drafts/close-alt-draft-modal": null;
     ":drafts/archived-toggled": OfDraft;
   }
@@ -81,10 +82,13 @@ export const copyForm = ":drafts/alt-draft-form";
 export const copyModal = ":drafts/alt-draft-modal?";
 const HIDES_ADVICE = ":branch-copy/hide-info?";
 
+const isForking = ({ edit }: State) => Boolean(getIn(edit?.mutations, [":drafts/fork", ":pending?"]));
+
 handle(":drafts/close-alt-draft-modal", ({ state, text }) => {
   const form = formOf(state, copyForm);
   const close = event(":ui/toggle-off", { flag: copyModal });
-  if (!form?.["welcome-notes"]?.trim() && !form?.invitees?.size) return { dispatch: [close] };
+  const isTyped = form?.["welcome-notes"]?.trim() || form?.invitees?.size;
+  if (!isTyped || isForking(state)) return { dispatch: [close] };
   const prompt = event(":ui.prompt/open", {
     message: text("branch-copy/unsent", "This branch copy hasn't been created yet. Discard your invitation?"),
     "ok-label": text("discard", "Discard"),
@@ -191,7 +195,7 @@ function forkRequest(state: State, form: BranchCopyForm): ForkRequest {
 }
 
 handle(":drafts/fork", ({ state, text }, payload) => {
-  if (getIn(state.edit?.mutations, [":drafts/fork", ":pending?"])) return;
+  if (isForking(state)) return;
   const request = forkRequest(state, payload?.form ?? formOf(state, copyForm) ?? {});
   if (request["revoke-self?"] && request.invitees.length === 0) {
     const message = text("branch-copy/nobody", "You need to add yourself or invitees to draft");
@@ -202,7 +206,7 @@ handle(":drafts/fork", ({ state, text }, payload) => {
       {
         action: action(":drafts/fork", request),
         then: event(":drafts/forked", { "revoke-self?": request["revoke-self?"] }),
-        "on-error": event(":drafts/fork-error", {}),
+        "on-error": event(":drafts/fork-error", { "dialog?": !payload?.form }),
         "closes-dialog?": true,
       },
     ],
@@ -238,14 +242,20 @@ handle(":drafts/forked", (context, { "copy-id": id, "revoke-self?": stays, "not-
   };
 });
 
-handle(":drafts/fork-error", ({ text }, { "mutation/error": reason }) => {
+handle(":drafts/fork-error", (context, { "mutation/error": reason, "dialog?": isOfDialog }) => {
+  const { state, asked, text } = context;
   const title = text("branch-copy/failed", "The branch copy could not be made");
   const message =
     typeof reason === "string" && reason !== ":error"
       ? reason
       : text("merge/check-connection", "Check connection and try again.");
   return {
-    dispatch: [event(":spinner/stop"), event(":notifications/show", { kind: ":error", title, message })],
+    dispatch: [
+      event(":spinner/stop"),
+      event(":notifications/show", { kind: ":error", title, message }),
+      // Whoever has closed it meanwhile gets their words back.
+      ...(isOfDialog && equal(asked.topic, state.topic) ? [event(":ui/toggle-on", { flag: copyModal })] : []),
+    ],
   };
 });
 
