@@ -322,19 +322,19 @@ export function takesBackOps(
   return [...names.values()].flat();
 }
 
-/** Then the beat has none of these names any more. */
-function thenClearOps(state: HoldsDocument, handing: Operations, id: ParagraphId | undefined, what: Names) {
-  const beat = paragraphById(applyDocumentOperations(state, handing), id);
+/** Then the beats have no such act any more, nor the first of them such a sequence. */
+function thenClearOps(state: HoldsDocument, handing: Operations, leaving: Ids, what: Names): Operations {
+  const after = applyDocumentOperations(state, handing);
   return [
     ...handing,
-    ...(what.act ? setFieldOps(beat, ":act-name", null) : []),
-    ...(what.sequence ? setFieldOps(beat, ":sequence", null) : []),
+    ...(what.act ? leaving.flatMap((id) => setFieldOps(paragraphById(after, id), ":act-name", null)) : []),
+    ...(what.sequence ? setFieldOps(paragraphById(after, leaving[0]), ":sequence", null) : []),
   ];
 }
 
 /** The beats that leave take none of these names along. */
 export const leaveNamesOps = (state: HoldsDocument, leaving: Ids, what: Names): Operations =>
-  thenClearOps(state, handOverOps(state, leaving, what), leaving[0], what);
+  thenClearOps(state, handOverOps(state, leaving, what), leaving, what);
 
 /** The note stays, as one of its own. */
 function detachNoteOps(state: HoldsDocument, card: Paragraph): Operations {
@@ -374,7 +374,7 @@ export function removeBeatOps(
         : [],
     );
   return [
-    ...(options["keep-beat?"] ? thenClearOps(state, handing, beatId, names) : handing),
+    ...(options["keep-beat?"] ? thenClearOps(state, handing, [beatId], names) : handing),
     ...unlinking(true),
     ...removeTextOps(state, leaving),
     ...(options["keep-beat?"]
@@ -388,13 +388,14 @@ export function removeBeatOps(
 export const removeBeatsOps = (state: HoldsOutline, beatIds: Ids, options?: BeatRemoval): Operations =>
   inSteps(state, beatIds, (current, id) => removeBeatOps(current, id, options));
 
-/** Takes a column off with all its text. */
+/** Takes a column off with all its text. Another one that begins in its last scene stays, with the name. */
 export function removeColumnOps(state: HoldsOutline, column: Ids): Operations {
   const text = new Set(columnTexts(state, column)[0]);
   const beats = removeBeatsOps(state, column);
   const left = applyDocumentOperations(state, beats);
   const rest = orderIds(left).filter((id) => text.has(id));
-  return [...beats, ...removeTextOps(left, rest)];
+  const names = { act: !hasBlockColumns(state), sequence: false };
+  return [...beats, ...leaveNamesOps(left, beatsIn(left, rest), names), ...removeTextOps(left, rest)];
 }
 
 /** Removes a storyline, character or location. References to it stay, so that undo brings all back. */

@@ -32,6 +32,7 @@ import {
   idBefore,
   isOnBoard,
   landingBeat,
+  linkedParagraph,
   reachDropped,
   sceneLinks,
   sectionsOf,
@@ -155,9 +156,24 @@ const isWholeAct = (state: HoldsOutline, ids: Ids): boolean =>
 const endsAct = (state: HoldsOutline, id: ParagraphId | null): boolean =>
   id === null || columnOf(state, id).at(-1) === id;
 
-/** A sequence takes the head of a column only from another one: it would take over the beats that stand in none. */
+/** Whether the scene in which this beat stands holds none before it. */
+function opensScene(state: HoldsOutline, id: ParagraphId): boolean {
+  const order = orderIds(state);
+  const [front, heading] = [frontOfSection(state, id), linkedParagraph(state, id)?.id];
+  const above = order.slice(front ? indexOfId(order, front) + 1 : 0, heading && indexOfId(order, heading));
+  return beatsIn(state, above).length === 0;
+}
+
+/**
+ * Nothing takes the head of a column that begins in mid-scene: it would land in the column before. A sequence takes it
+ * only from another one: it would take over the beats that stand in none.
+ */
 const takesColumn = (state: HoldsOutline, drop: Omit<BeatDrop, "now">): boolean =>
-  Boolean(drop["new-column?"] && (!drop["sequence?"] || paragraphById(state, drop["to-id"])?.sequence));
+  Boolean(
+    drop["new-column?"] &&
+      (!drop["sequence?"] || paragraphById(state, drop["to-id"])?.sequence) &&
+      (!drop["to-id"] || opensScene(state, drop["to-id"])),
+  );
 
 /** The card behind which a drop on another card or a column's title lands; nothing where it takes the column's head. */
 export const landingOf = (

@@ -193,6 +193,13 @@ test("an act keeps its name when its first scene goes with a card in it", () => 
   expect(boardOf(after(state, dropBeatsOps(state, selected)))).toBe("A: B | C: C A a2");
 });
 
+test("an act that begins in mid-scene stays there", () => {
+  const state = written("A* a1 a2+ a3 B* b C* c");
+  expect(boardOf(after(state, drop("C", "a2", "above")(state)))).toBe("A | a2: a2 C B");
+  const shared = written("A a1* a2+ B* b");
+  expect(boardOf(after(shared, removeColumn("a1")(shared)))).toBe("a2: B | inbox: a2");
+});
+
 test("a scene is as long as all that is shot for it", () => {
   const lengths = (state: HoldsOutline) =>
     [card("A"), card("B")].map((item) => navigationItem(analysed(state), item)?.["line-count"]);
