@@ -7,7 +7,6 @@ import "./database-index";
 import "./desk-queries";
 import "./DeskLayout";
 import "./fetch";
-import "./imports/imports";
 import "./lists/list-events";
 import "./scripts/new-script";
 import "./scripts/script-events";

@@ -6,7 +6,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { useFileDialog } from "./file-dialog";
-import { dropExtensions } from "./imports";
+import { dropExtensions } from "./file-names";
 
 const flag = ":drag-import-area?";
 const TARGET = "drop-zone";

@@ -1,6 +1,6 @@
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFileDialog } from "./file-dialog";
-import { dialogExtensions, titleOfName } from "./imports";
+import { dialogExtensions, titleOfName } from "./file-names";
 
 type Props = {
   readonly children: string;

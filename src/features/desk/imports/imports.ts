@@ -6,11 +6,11 @@ import { type AppEvent, type Events, event, type HandlerContext, handle } from "
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { ProjectId } from "@client/core/records/script-records";
 import { selectionFocusId, selectionOrderPath } from "@client/core/state/accessors";
-import { capitalizeWords } from "@client/core/views/texts";
 import { equal, getIn } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 import { projectForNewScripts, setDeskState, warning } from "../desk-state";
 import { changeNewScript } from "../scripts/new-script";
+import { dialogExtensions, dropExtensions, titleOfName } from "./file-names";
 
 type Files = { readonly items: readonly File[]; readonly "project-id"?: ProjectId | null | undefined };
 
@@ -30,17 +30,11 @@ declare module "@client/core/loop/events" {
   }
 }
 
-export const dialogExtensions: readonly string[] = ["fountain", "txt", "docx", "fdx", "pdf", "edn"];
-export const dropExtensions: readonly string[] = [...dialogExtensions, "md", "doc"];
 const imageExtensions: readonly string[] = ["gif", "jpeg", "png", "jpg"];
 
 const extensionOf = (name: string): string => /\.([^.]*)$/.exec(name)?.[1]?.toLowerCase() ?? "";
 
 const isDialogImport = (name: string): boolean => dialogExtensions.includes(extensionOf(name));
-
-/** "my_first SCRIPT.fdx" is "My First Script". */
-export const titleOfName = (name: string): string =>
-  capitalizeWords(name.replace(/\.[^.]*$/, "").replaceAll("_", " "));
 
 handle(":scripts.new/set-file", ({ state, text }, payload) => {
   const { filename, title = "" } = payload ?? {};
