@@ -112,7 +112,9 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   await page.getByText("Night crew").click(patient);
   await button(page, "Send Distribution").click();
   await expect.poll(() => mailsTo(product.dataDir, "jon@example.com"), patient).toHaveLength(1);
-  const link = mailsTo(product.dataDir, "jon@example.com")[0]!.match(/http\S+\/distro\/\S+/)![0];
+  const mail = mailsTo(product.dataDir, "jon@example.com")[0]!;
+  expect(mail).toContain("Reply-To: ada@example.com");
+  const link = mail.match(/http\S+\/distro\/\S+/)![0];
   const sides = (await pagesOf(await (await fetch(link)).bytes())).join("\n");
   expect(sides).toMatch(/EXT\. BOAT.*INT\. CHAPEL/s);
 

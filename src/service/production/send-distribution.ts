@@ -93,6 +93,7 @@ function mailWithLinks(
   ];
   return {
     to: email,
+    replyTo: request.account.email,
     subject: info.subject || (info.kind ? reportTitle(script.title, info.kind, info.date) : ofScript),
     text: parts.filter(Boolean).join("\n\n"),
   };
