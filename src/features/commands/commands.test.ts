@@ -6,7 +6,8 @@ import "@client/core/views/system-queries";
 import { testSystem } from "@client/core/test-system";
 import { type KeyDescriptor, keyDescriptor } from "@client/core/window/pressed-key";
 import type { KeyPlace } from "@client/richtext/keys/key-listeners";
-import { type Path, setIn } from "@model/data";
+import { dict, type Path, setIn } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { shortcutList } from "./applicable-commands";
 import { eventsOf } from "./command-entry";
 import { commandGroups } from "./command-groups";
@@ -38,6 +39,7 @@ const facts = {
   changes: [[":edit", ":sidebar-right", ":tab"], ":changes"],
   checking: [[":edit", ":format-check", ":enabled?"], true],
   schedule: [[":edit", ":schedule?"], true],
+  exporting: [[":edit", ":doc-menu", ":export-open?"], true],
   palette: toggle(":ui.commands/modal"),
   shots: [[":edit", ":history", ":workplace"], "Shot List"],
   support: [[":edit", ":sidebar", ":support-open?"], true],
@@ -47,14 +49,20 @@ const facts = {
 
 const places: Record<string, KeyPlace> = {
   body: {},
-  button: {},
+  button: { "on-button?": true },
+  choice: { "on-button?": true, "on-choice?": true },
+  menu: { "in-list?": true },
   text: { "in-text?": true },
   dialog: { "in-dialog?": true },
 };
 
 /** A screenplay's draft on Windows, and what the situation's words add. */
 function windowIn(situation: string) {
-  const draft = { topic: [":drafts", "d1"], "env-info": { platform: ":win", app: "kestranepro" } } as State;
+  const draft = {
+    topic: [":drafts", "d1"],
+    "env-info": { platform: ":win", app: "kestranepro" },
+    document: { paragraphs: dict([["p1", newParagraph(":action")]]) },
+  } as unknown as State;
   const words = situation.split(" ").filter(Boolean) as (keyof typeof facts)[];
   const system = testSystem({
     state: words.reduce((state, word) => setIn(state, facts[word][0], facts[word][1]), draft),
@@ -138,6 +146,11 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["", "Ctrl+z", "dialog", ":undo", false],
   ["shots", "Ctrl+z", "dialog", ":undo", true],
   ["folder", "n", "button", ":scripts/new", true],
+  ["desk", "n", "menu", ":scripts/new", false],
+  ["blocks", "Enter", "button", ":selection/delete", false],
+  ["exporting", "Enter", "button", ":scripts/export", false],
+  ["exporting", "Enter", "choice", ":scripts/export", true],
+  ["blocks", "Enter", "choice", ":selection/delete", false],
   ["desk", "n", "script-search", ":scripts/new", false],
   ["desk", "n", "dialog", ":scripts/new", false],
   ["desk", "PageDown", "body", ":focus/scroll-by", false],

@@ -32,6 +32,10 @@ function firesFrom(state: State, entry: CommandEntry, pressed: KeyDescriptor, pl
   // On a control it leads to the next one.
   const isOnControl = !place["in-input?"] && !place["in-text?"] && !pressed["body-target?"];
   if (pressed.key === "Tab" && isOnControl) return false;
+  if (pressed.key === "Enter" && isPlain(pressed) && place["on-button?"]) {
+    const takesChoices = named.includes(":export-open") || named.includes(":changes-menu");
+    if (!(takesChoices && place["on-choice?"])) return false;
+  }
   const { "from-inputs": from = [], "only-from-inputs": only } = entry;
   if (!place["in-input?"]) return !only;
   if (place["is-stored?"] && entry["from-stored?"]) return true;
@@ -44,8 +48,9 @@ export function matchShortcut(
   pressed: KeyDescriptor,
   place: KeyPlace,
 ): CommandEntry | undefined {
-  // What is typed into text is text, whatever panel is open beside it.
-  if (place["in-text?"] && pressed.key.length === 1 && isPlain(pressed)) return undefined;
+  // What is typed into text is text, whatever panel is open beside it, and leads to the entries of an open list.
+  if ((place["in-text?"] || place["in-list?"]) && pressed.key.length === 1 && isPlain(pressed))
+    return undefined;
   const entries = applicableEntries(state, entriesFor(state, pressed));
   return entries.find((entry) => firesFrom(state, entry, pressed, place));
 }

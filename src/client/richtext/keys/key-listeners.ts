@@ -5,6 +5,7 @@ import { isCovered } from "@client/core/window/covered";
 import { copyOfKey } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { enterText } from "@client/core/window/keyboard-back";
+import { isButton, isChoice, takesLetters } from "@client/core/window/own-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import {
   isOfInputMethod,
@@ -28,6 +29,11 @@ export type KeyPlace = {
   readonly "in-text?"?: boolean;
   /** A dialog covers the page. */
   readonly "in-dialog?"?: boolean;
+  /** Enter presses what has the keyboard, or applies choices, of which that is one. */
+  readonly "on-button?"?: boolean;
+  readonly "on-choice?"?: boolean;
+  /** A menu or a list is open, to whose entries letters lead. */
+  readonly "in-list?"?: boolean;
 };
 
 type Matched = Events[":keyboard/run-command"]["command"];
@@ -92,6 +98,9 @@ listenOnPage((system) => {
       "is-stored?": input?.matches("[data-stored=true]"),
       "in-text?": target.isContentEditable,
       "in-dialog?": isCovered(window),
+      "on-button?": isButton(target),
+      "on-choice?": isChoice(target),
+      "in-list?": takesLetters(target),
     });
     if (!command) return goOnInText(window, pressed);
     pressed.preventDefault();

@@ -37,6 +37,8 @@ export type MenuButtonProps = Omit<MenuOptions, "width"> &
     readonly menuWidth?: number | string | undefined;
     readonly style?: CSSProperties | undefined;
     readonly autoFlip?: boolean | undefined;
+    /** What Escape does instead of closing. */
+    readonly escapeEvent?: Action<void> | undefined;
   };
 
 /**
@@ -86,6 +88,7 @@ export function MenuButton(props: MenuButtonProps) {
         anchorCorner={props.anchorCorner ?? "bottom right"}
         popoverCorner={props.menuCorner ?? "top right"}
         shadowEvent={close}
+        escapeEvent={props.escapeEvent}
         style={props.style}
         autoFlip={autoFlip}
         preventOverflow={preventOverflow}

@@ -40,6 +40,8 @@ export type PopoverOptions = FlipOptions & {
   readonly shadow?: boolean | undefined;
   /** What a click outside does instead of closing the flag. */
   readonly shadowEvent?: Action<void> | undefined;
+  /** What Escape does instead of that. */
+  readonly escapeEvent?: Action<void> | undefined;
   readonly shadowClass?: string | undefined;
   /** The level of the shadow; the panel lies on the one above. */
   readonly zIndex?: number | undefined;
@@ -140,7 +142,7 @@ function LegacyPopover(props: PopoverProps) {
   const close = () => (shadowEvent ? run(shadowEvent, undefined) : closeFlag());
   const { isPresent, isLeaving } = usePresence(isOpen, transitionClass === ":none" ? 0 : 100);
   const catchesClicks = Boolean(shadow || shadowEvent);
-  useEscape(isOpen && catchesClicks, close);
+  useEscape(isOpen && catchesClicks, () => (props.escapeEvent ? run(props.escapeEvent, undefined) : close()));
   if (!isPresent) return null;
   return (
     <OverlayLayer>
@@ -285,7 +287,7 @@ function AnchoredPopover(props: PopoverProps) {
   const run = useAction();
   const closeFlag = useClose(props.open);
   const close = () => (props.shadowEvent ? run(props.shadowEvent, undefined) : closeFlag());
-  useEscape(isOpen, close);
+  useEscape(isOpen, () => (props.escapeEvent ? run(props.escapeEvent, undefined) : close()));
   if (!isOpen) return null;
   return (
     <OverlayLayer>

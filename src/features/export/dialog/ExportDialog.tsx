@@ -209,17 +209,6 @@ function Buttons({ format }: { readonly format: ExportFormat }) {
   );
 }
 
-/** These Enter doesn't press: it starts the export. Of a few choices that is the one which holds. */
-const CHOICES = "[role=tab], [role=checkbox], [role=switch], [aria-pressed=true]";
-
-/** Letters in an open list choose no tab. */
-function keepOwnKeys(pressed: KeyboardEvent): void {
-  const target = pressed.target as Element; // only elements get keys
-  const pressesButton = pressed.key === "Enter" && target.matches(`button:not(${CHOICES})`);
-  if (pressesButton || (pressed.key !== "Escape" && target.closest("[role=listbox]")))
-    pressed.stopPropagation();
-}
-
 function ExportCard() {
   const { text } = useApp();
   const [form] = useExportForm();
@@ -235,11 +224,7 @@ function ExportCard() {
     (format === ":treatment" && form["treatment-export-format"] !== ":pdf");
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a press in here must not end the selection that is exported
-    <div
-      className="export-dialog no-app-drag"
-      onKeyDown={keepOwnKeys}
-      onMouseDown={(press) => press.stopPropagation()}
-    >
+    <div className="export-dialog no-app-drag" onMouseDown={(press) => press.stopPropagation()}>
       <h2 id="export-dialog-title" className="off-screen">
         {text("export", "Export")}
       </h2>

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
+import { takesLetters } from "@client/core/window/own-keys";
 import { latinLetter } from "@client/core/window/pressed-key";
 import { placeOnPage } from "@client/page/places";
 import type { Breakdown } from "@model/production/breakdown";
@@ -29,13 +30,10 @@ function Highlights() {
   );
 }
 
-/**
- * The script takes no letters in this mode; every other field does, and so does an open list, though a letter that means
- * nothing to it is led back to the text.
- */
-const takesLetters = (target: HTMLElement): boolean =>
-  document.querySelector("[aria-haspopup][aria-expanded=true]") !== null ||
-  target.closest("input, textarea, select, [role=menu], [role=listbox]") !== null ||
+/** The script takes no letters in this mode; every other field does, and so does an open list. */
+const isWrittenIn = (target: HTMLElement): boolean =>
+  takesLetters(target) ||
+  target.closest("input, textarea, select") !== null ||
   (target.isContentEditable && !target.matches('[aria-readonly="true"], .selection-keys'));
 
 function useTagKeys(): void {
@@ -50,7 +48,7 @@ function useTagKeys(): void {
         pressed.altKey ||
         isCovered(window) ||
         !(pressed.target instanceof HTMLElement) ||
-        takesLetters(pressed.target)
+        isWrittenIn(pressed.target)
       )
         return;
       const tag = withKey(pressed.key) ?? withKey(latinLetter(pressed) ?? pressed.key);

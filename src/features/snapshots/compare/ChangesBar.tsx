@@ -12,7 +12,7 @@ import { type OfSnapshot, topicSnapshot } from "../records";
 import { snapshotName } from "../texts";
 import { ChangeMarksMenu } from "../tracking/ChangeMarksMenu";
 import { CHANGES_MENU } from "./navigation";
-import { SnapshotChangesMenu } from "./SnapshotChangesMenu";
+import { cancelChanges, SnapshotChangesMenu } from "./SnapshotChangesMenu";
 
 type BarProps = {
   readonly menu: ReactNode;
@@ -113,6 +113,7 @@ function SnapshotBar({ of }: { readonly of: OfSnapshot }) {
       className={classes("changes-button", isOn && "is-on")}
       popoverFlag={CHANGES_MENU}
       shadowEvent={apply}
+      escapeEvent={cancelChanges}
       autoFlip
       preventOverflow
       rawElement={<SnapshotChangesMenu snapshot={snapshot} />}

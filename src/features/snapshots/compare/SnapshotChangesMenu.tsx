@@ -43,6 +43,9 @@ function Choices(props: {
   );
 }
 
+const close = event(":ui/toggle-off", { flag: CHANGES_MENU });
+export const cancelChanges = [event(":snapshots/load-changes-menu"), close];
+
 /** What a snapshot's view marks, and in which colours. Nothing changes until it is applied. */
 export function SnapshotChangesMenu({ snapshot }: { readonly snapshot: Snapshot | undefined }) {
   const { text } = useApp();
@@ -55,7 +58,6 @@ export function SnapshotChangesMenu({ snapshot }: { readonly snapshot: Snapshot 
     text(`changes-menu/${key}`, title),
     text(`changes-menu/${key}-info`, description),
   ];
-  const close = event(":ui/toggle-off", { flag: CHANGES_MENU });
   return (
     <div className="changes-menu">
       <Choices
@@ -109,7 +111,7 @@ export function SnapshotChangesMenu({ snapshot }: { readonly snapshot: Snapshot 
             {text("changes-menu/revert-mode", "Enable Revert Mode")}
           </SecondaryButton>
         )}
-        <SecondaryButton small onClick={[event(":snapshots/load-changes-menu"), close]}>
+        <SecondaryButton small onClick={cancelChanges}>
           {text("cancel", "Cancel")}
         </SecondaryButton>
       </DialogButtons>
