@@ -3,6 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isProductionModeOpen } from "@client/core/state/production-modes";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
@@ -16,12 +17,13 @@ import { type Color, themeColor } from "@client/ui/styles/colors";
 import { dict, equal, type Keyword, nameOf } from "@model/data";
 import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
 import { mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
+import { fieldTextLength, fieldValue, isRecordKind } from "@model/document/paragraph-text";
 import { formatFieldOps } from "@model/operations/applying/document-operations";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/applying/path-operations";
 import type { StyleMark } from "./events";
 import { currentOrder, focusedId, focusPosition, selectionOps, textFormatOps } from "./focus/focus-ops";
 import { formatsAt, impliedMarks, isInCapitals, paragraphMenuPath, selectedCountOps } from "./format-state";
+import { isOpenLine } from "./paragraphs/kind-events";
 import { setFieldsOp } from "./paragraphs/set-fields-op";
 import type { TextFormatState } from "./state";
 
@@ -89,6 +91,7 @@ function formatField(state: State, request: Format): Effects | undefined {
   );
   // The editor would show what the document then refuses.
   if (!paragraph || state.edit?.["readonly?"]) return undefined;
+  if (!isRecordKind(paragraph) && isProductionModeOpen(state)) return undefined;
   const { id } = paragraph;
   const selected = tfm?.["paragraph-id"] === id ? tfm : undefined;
   const field = request.field ?? selected?.field ?? ":content";
@@ -140,7 +143,7 @@ handle(":focus/format", ({ state }, request = {}) =>
 
 handle(":selection/center-paragraph", ({ state }) => {
   const paragraph = paragraphById(state, focusedId(state));
-  if (!paragraph || paragraph.format?.align === ":center") return;
+  if (!isOpenLine(state, paragraph) || paragraph.format?.align === ":center") return;
   return { "document-ops": [setFieldsOp(paragraph, [[":format", ":align"], ":center"])] };
 });
 

@@ -16,7 +16,7 @@ import { effectiveFormat, paragraphFormat } from "@model/document/document-forma
 import { listKinds } from "@model/document/element-kinds";
 import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
+import { fieldTextLength, fieldValue, isRecordKind } from "@model/document/paragraph-text";
 import { type Field, type Marks, markSegments } from "@model/document/rich-text";
 import { formatFieldOps, paragraphPath } from "@model/operations/applying/document-operations";
 import { exactMarkChange } from "@model/operations/text/text-change";
@@ -110,7 +110,8 @@ handle(":selection/set-kind", ({ state }, { kind }) => {
   const { "anchor-id": anchor, "head-id": head, "order-path": path } = state.edit?.selection ?? {};
   if (!anchor || !head || !path || kind === ":image") return;
   const touched = (intactParts(state) ?? []).filter(
-    ([paragraph, start, end]) => isJoinable(paragraph) && (start < end || fieldTextLength(paragraph) === 0),
+    ([paragraph, start, end]) =>
+      isJoinable(paragraph) && !isRecordKind(paragraph) && (start < end || fieldTextLength(paragraph) === 0),
   );
   const operations = touched.flatMap(([paragraph]) => kindChangeOps(paragraph, kind));
   return {

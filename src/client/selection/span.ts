@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isHidden } from "@client/core/state/page-mask";
+import { isProductionModeOpen } from "@client/core/state/production-modes";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import {
@@ -40,8 +41,9 @@ export function selectionEnds(state: State): readonly [anchor: CaretRecord, head
   return isOn && anchor && caret ? [anchor, caret] : undefined;
 }
 
-/** What is selected; nothing when a co-writer has taken away an end of it. */
+/** What is selected and may be changed; nothing when a co-writer has taken away an end of it. */
 export function intactParts(state: State): readonly SelectedPart[] | undefined {
+  if (isProductionModeOpen(state)) return undefined;
   const { selected, "anchor-id": anchorId, "head-id": headId } = state.edit?.selection ?? {};
   const parts = touchedParts(state);
   const ends = [parts[0]?.[0], parts.at(-1)?.[0]];

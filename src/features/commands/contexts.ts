@@ -3,6 +3,7 @@ import { isScheduleMode, isTrackingChanges, isUiToggled, uiSetting } from "@clie
 import { isGuest } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { isOpenLine } from "@client/editing/paragraphs/kind-events";
 import { isFloating } from "@client/shell/layout/layout-state";
 import { isAiEnabled } from "@features/ai/enabled";
 import { mayComment } from "@features/comments/state";
@@ -86,6 +87,8 @@ const tests = {
   browser: (state) => !state["env-info"]?.["app?"],
 
   focused: focusedId,
+  /** A record such as a note's title takes nothing that is made for lines. */
+  "open-line": (state) => isOpenLine(state, focused(state)),
   "macro?": isMacro,
   "macro-selection": ({ edit }) => {
     const { "macro?": isSelecting, "anchor-id": anchor, "head-id": head } = edit?.selection ?? {};
@@ -149,7 +152,7 @@ const levels: readonly (readonly CommandContext[])[] = [
   [":browser", ":admin?", ":ios?"],
   [":outlining", ":desk", ":history", ":editing"],
   [":readonly?", ":beat-focused-branch", ":revisions", ":macro?", ":revert-mode", ":main-draft?"],
-  [":macro-selection", ":focused", ":micro-selection"],
+  [":macro-selection", ":focused", ":open-line", ":micro-selection"],
   [
     ":comments-open",
     ":paragraph-focused",

@@ -75,6 +75,10 @@ export function cardOfSpeaker<Card extends CharacterCard>(
   );
 }
 
+/** A note, a card or another entry of a list, as opposed to a line of text: its kind tells what it is. */
+export const isRecordKind = ({ kind }: Pick<Paragraph, "kind">): boolean =>
+  /^:(document|outline|production|schedule|tasks)\/|^:(footnote|note|reference|stash-item)$/.test(kind);
+
 export const isOutlineKind = ({ kind }: Pick<Paragraph, "kind">): boolean => kind.startsWith(":outline/");
 
 /** Its title, or else the part that it plays in the structure. */

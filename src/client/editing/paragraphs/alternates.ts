@@ -5,6 +5,7 @@ import { childOrder, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { focusPosition, placeOfLeft } from "../focus/focus-ops";
+import { isOpenLine } from "./kind-events";
 
 declare module "@model/document/paragraph" {
   interface Paragraph {
@@ -19,7 +20,7 @@ declare module "@model/document/paragraph" {
 handle(":alts/create", ({ state, text }, payload) => {
   const { "paragraph-id": id, content, pattern, "pattern-data": data } = payload;
   const paragraph = paragraphById(state, id);
-  if (!paragraph) return;
+  if (!isOpenLine(state, paragraph)) return;
   const source = payload.version?.kind === paragraph.kind ? payload.version : paragraph;
   const texts = richTextKeys(paragraph).map((key) => [key, source[key] ?? emptyRichText] as const);
   const alternate = newParagraph(paragraph.kind, {

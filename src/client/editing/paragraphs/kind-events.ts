@@ -1,13 +1,14 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isProductionModeOpen } from "@client/core/state/production-modes";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, lookup, ValueSet } from "@model/data";
 import { listKinds, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
-import { isOutlineKind } from "@model/document/paragraph-text";
+import { isRecordKind } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
@@ -79,11 +80,14 @@ function beatOps(state: State, paragraph: Paragraph, kind: Keyword): readonly Do
     : [];
 }
 
+/** A line of text that may be changed now. */
+export const isOpenLine = (state: State, paragraph: Paragraph | undefined): paragraph is Paragraph =>
+  paragraph !== undefined && !isRecordKind(paragraph) && !isProductionModeOpen(state);
+
 /** Two speeches side by side have more text than any other kind can show: they are broken apart instead. */
 const keepsKind = (state: State, paragraph: Paragraph): boolean =>
   Boolean(getIn(paragraph, [":del"])) ||
   paragraph.kind === ":dual" ||
-  isOutlineKind(paragraph) ||
   Boolean(state.document?.cards?.has(paragraph.id));
 
 /** For a paragraph of one text that has no caret. */
@@ -100,7 +104,7 @@ export function kindChangeOps(paragraph: Paragraph, kind: Keyword): readonly Doc
 handle(":paragraphs/set-kind", ({ state, now }, payload) => {
   const { "paragraph-id": id, kind } = payload;
   const paragraph = paragraphById(state, id);
-  if (!paragraph || keepsKind(state, paragraph)) return;
+  if (!isOpenLine(state, paragraph) || keepsKind(state, paragraph)) return;
   const { kind: oldKind, content = emptyRichText } = paragraph;
   const isChanged = kind !== oldKind;
 
@@ -161,7 +165,7 @@ handle(":paragraphs/set-kind-num", ({ state }, payload) => {
   const kind = kindChoices(state, isInNote).find(({ num }) => num === number)?.kind;
   if (usesFocus && kind && kind !== ":image" && state.edit?.selection?.["macro?"])
     return { dispatch: [event(":selection/set-kind", { kind })] };
-  if (!paragraph?.kind || !kind || kind === paragraph.kind) return;
+  if (!isOpenLine(state, paragraph) || !kind || kind === paragraph.kind) return;
   // A picture comes with its file.
   if (kind === ":image") return { dispatch: [event(":images/add")] };
   return { dispatch: [event(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind })] };

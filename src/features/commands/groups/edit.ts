@@ -32,7 +32,7 @@ const insertImage = {
 
 /** In documents the assistant has these keys. */
 const saveAlternate: CommandEntry = {
-  "required-contexts": [":editing", ":focused"],
+  "required-contexts": [":editing", ":open-line"],
   event: forFocused((paragraph) => event(":alts/create", paragraph)),
   descs: ["Save paragraph as alternate", "Add alternate paragraph", "Add paragraph alts"],
   "shortcut-id": ":alts/save",
@@ -69,7 +69,7 @@ const kindEntries = (digit: number): readonly CommandEntry[] => [
   {
     ...keys(`Mod+${digit}`),
     event: event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": digit }),
-    "match-fn": (state) => isActive(state, ":editing") && isActive(state, ":focused"),
+    "match-fn": (state) => isActive(state, ":editing") && isActive(state, ":open-line"),
     "hide?": true,
   },
   {
@@ -116,7 +116,7 @@ export const editEntries: readonly CommandEntry[] = [
   style("Mod+Shift+x", ":s", ":format/strike", "Strike-through", "Strike-thru"),
   {
     ...keys("Mod+Shift+e"),
-    "required-contexts": [":page", ":editing", ":focused"],
+    "required-contexts": [":page", ":editing", ":open-line"],
     event: event(":selection/center-paragraph"),
     descs: ["Align: center", "Center paragraph"],
     apps: ["kestranepro"],
