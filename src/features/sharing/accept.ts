@@ -8,7 +8,7 @@ import { setAt } from "@client/core/state/set-at";
 import { type Answer, query, question } from "@client/core/views/queries";
 import { type Dict, dict, getIn, lookup, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { failureNotice } from "./invite";
+import { failureNotice } from "./failure-notice";
 import type { Invitation } from "./share-target";
 
 type Named = { readonly token: string } | { readonly id: string };

@@ -4,7 +4,6 @@ import "./collaborator-queries";
 import "./accept";
 import "./guest-sign-up";
 import "./guest-work";
-import "./invite";
 import "./lost-access";
 import "./InvitationScreen";
 import "./sharing.css";

@@ -4,7 +4,7 @@ import { topic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import { type Dict, type Keyword, lookup, print } from "@model/data";
 import type { Role } from "@model/sharing/roles";
-import { failureNotice } from "./invite";
+import { failureNotice } from "./failure-notice";
 
 type Grant = { readonly "collaborator-id": string };
 type Removal = { readonly "collab-id": string; readonly "self?": boolean };

@@ -1,11 +1,11 @@
-import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
-import type { MutationRequest } from "@client/core/records/mutate";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { type Dict, dict, equal, getIn, isTruthy, ValueSet } from "@model/data";
 import type { Level } from "@model/sharing/roles";
+import { failureNotice } from "./failure-notice";
 
 type InvitationRequest = Level & {
   readonly role?: unknown;
@@ -58,15 +58,6 @@ export const chosenPeople = (state: State) => inviteesIn(uiSetting(state, ":shar
 const addresses = (state: State) => chosenPeople(state).flatMap(({ email }) => email ?? []);
 
 export const sendInvitation = event(":contacts/when-named", { then: event(":invitations/create", {}) });
-
-/** Tells the service's own reason where it gave one. */
-export const failureNotice = ({
-  text,
-}: Pick<HandlerContext, "text">): Pick<MutationRequest, "error-notice"> => ({
-  "error-notice": {
-    "default-message": text("share/failed", "That didn't work. Check your connection and try again."),
-  },
-});
 
 function requestOf(state: State, level: Level, isLink: boolean): InvitationRequest {
   const { "project-id": projectId, "script-id": scriptId, "draft-id": draftId } = level;

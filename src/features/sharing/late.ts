@@ -1,4 +1,5 @@
 import "./collaborator-changes";
+import "./invite";
 import "./publish";
 import "./CoWriterNews";
 import "./ShareModal";

@@ -11,7 +11,7 @@ import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { formOf } from "@client/ui/forms";
 import { isSeen } from "@client/ui/seen";
-import { failureNotice } from "@features/sharing/invite";
+import { failureNotice } from "@features/sharing/failure-notice";
 import type { OfSnapshot } from "@features/snapshots/records";
 import { type BranchCopyForm, COPY_NAME_ID, unsentWorkNotice } from "@features/snapshots/taking/taking";
 import { notConnected } from "@features/snapshots/texts";
