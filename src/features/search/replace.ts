@@ -7,6 +7,7 @@ import { keywordOf } from "@model/data";
 import { caseLanguage } from "@model/document/case-language";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
+import { keptCueName } from "@model/document/paragraph-text";
 import type { RichText } from "@model/document/rich-text";
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { applyTextChange } from "@model/operations/text/text-change";
@@ -59,6 +60,9 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
   const replaced: Paragraph[] = [];
   const edits: DocumentOperation[] = [];
   let count = 0;
+  const hasNewCues =
+    !only &&
+    Array.from(ids).some((id) => [":character", ":dual"].includes(paragraphById(state, id)?.kind ?? ""));
   for (const id of ids) {
     const paragraph = paragraphById(state, id);
     const found = find(paragraph);
@@ -78,9 +82,13 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
       else if (!ids.has(heading.id)) edits.push(...edit);
     }
     replaced.push(after);
+    const cueName =
+      paragraph.kind === ":outline/character" && !hasNewCues
+        ? keptCueName(paragraph, after, state.edit?.analysis?.characters)
+        : undefined;
+    if (cueName) edits.push(...setFieldOps(paragraph, ":script-name", cueName));
   }
   // By its script name a card finds the cues, which have another one now.
-  const hasNewCues = !only && replaced.some(({ kind }) => kind === ":character" || kind === ":dual");
   for (const card of hasNewCues ? orderParagraphs(state, listPath("characters")) : []) {
     const title = { t: card["script-name"] ?? "" };
     const change = changeOf(title, find({ kind: card.kind, title })?.title ?? []);

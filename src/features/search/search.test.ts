@@ -147,25 +147,24 @@ test("an imported source keeps its words, and replacing leads on behind it", () 
   expect(words(all)).toEqual(["dog", "cat", "dog"]);
 });
 
-test("a card finds its cues by the new name when all are replaced", () => {
-  const card: Paragraph = {
-    id: "jon",
-    kind: ":outline/character",
-    title: { t: "Jon Berg" },
-    "script-name": "Jon",
-  };
+test.each([
+  ["everywhere", null, "Jon Berg", "Jon", "PETER", "Peter"],
+  ["on the board", ":board", "Jon", undefined, "JON", "Jon"],
+] as const)("a card finds its cues after a name was replaced %s", (_, tab, title, own, spoken, name) => {
+  const card: Paragraph = { id: "jon", kind: ":outline/character", title: { t: title } };
   const cue: Paragraph = { id: "cue", kind: ":character", content: { t: "JON" } };
   const document = {
-    paragraphs: dictById([card, cue]),
+    paragraphs: dictById([own ? { ...card, "script-name": own } : card, cue]),
     "paragraph-order": ["cue"],
     outline: { characters: ["jon"] },
   };
-  const state = { document, edit: {}, "env-info": { app: "kestranepro" } } as State;
+  const edit = { analysis: { characters: dict([["jon", {}]]) } };
+  const state = { document, edit, "env-info": { app: "kestranepro" } } as unknown as State;
   const app = searchingIn(state, "jon", "Peter");
-  app.dispatch(all);
+  for (const each of [event(":search/set-tab", { tab }), all]) app.dispatch(each);
   expect(["cue", "jon"].map((id) => paragraphById(app.state, id))).toMatchObject([
-    { content: { t: "PETER" } },
-    { title: { t: "Peter Berg" }, "script-name": "Peter" },
+    { content: { t: spoken } },
+    { title: { t: title.replace("Jon", "Peter") }, "script-name": name },
   ]);
 });
 

@@ -64,6 +64,16 @@ export function characterLookupName(
   return names.find((name) => has(speakers, name)) ?? names[0];
 }
 
+/** What a character's card that is called otherwise now needs as its script name: "Jon Berg" is still JON in the script. */
+export function keptCueName(
+  before: CharacterCard,
+  now: CharacterCard,
+  speakers: Dict<string, unknown> | undefined,
+): string | undefined {
+  const speaks = ({ title }: CharacterCard) => has(speakers, characterLookupName({ title }, speakers) ?? "");
+  return !now["script-name"] && speaks(before) && !speaks(now) ? before.title?.t : undefined;
+}
+
 /** The card of whoever speaks under this name. */
 export function cardOfSpeaker<Card extends CharacterCard>(
   cards: readonly Card[],

@@ -9,11 +9,11 @@ import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { type standardPalette, themeColor } from "@client/ui/styles/colors";
-import { has, type Keyword, setOf, ValueSet } from "@model/data";
+import { type Keyword, setOf, ValueSet } from "@model/data";
 import { nameKey, nameKeys } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { cardOfSpeaker, characterLookupName } from "@model/document/paragraph-text";
+import { cardOfSpeaker, keptCueName } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
 import type { OperationList } from "@model/operations/undoing/squash";
@@ -196,19 +196,15 @@ followState((before, now) => [
     event(":outline.characters/caret-moved"),
 ]);
 
-// "Jon Berg" is still JON in the script, so a card keeps the name that speaks there when nobody does under its new one.
 handle(":outline.characters/caret-moved", ({ state }) => {
-  const speakers = state.edit?.analysis?.characters;
-  const speaks = (title = "") => has(speakers, characterLookupName({ title: { t: title } }, speakers) ?? "");
-  const { id, title } = state.edit?.cards?.["character-before"] ?? {};
+  const before = state.edit?.cards?.["character-before"];
   const cards = orderParagraphs(state, listPath("characters"));
-  const card = cards.find((each) => each.id === id);
-  const name = title?.t ?? "";
-  const isCutOff = card && !card["script-name"] && speaks(name) && !speaks(card.title?.t);
+  const card = cards.find(({ id }) => id === before?.id);
+  const name = before && card && keptCueName(before, card, state.edit?.analysis?.characters);
   return {
     "apply-ops": [setAt([":edit", ":cards", ":character-before"], characterInFocus(state))],
     "dispatch-after":
-      isCutOff && !cardOfSpeaker(cards, name)
+      name && !cardOfSpeaker(cards, name)
         ? [
             event(":undo/join-next"),
             event(":outline.characters/set-script-name", { "paragraph-id": card.id, name }),
