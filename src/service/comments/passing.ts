@@ -21,9 +21,14 @@ export function passComments(
   const { store } = service;
   if (!readersOf(store, main).every((id) => roleInDraft(store, id, copy.id))) return;
   for (const root of store.find(":comments", "draft-id", copy.id)) {
-    if (root["reply-to"] || root["deleted-at"] || isChat(root) || isWithheld(store, root)) continue;
+    if (root["reply-to"] || root["deleted-at"] || isChat(root)) continue;
     if (reviewId && root["review-id"] !== reviewId) continue;
-    const anchor = anchorOf(store, copy.id, root);
+    const anchor = anchorOf(store, main.id, root) ?? anchorOf(store, copy.id, root);
+    if (isWithheld(store, root)) {
+      // Until then the main draft's edits carry it along.
+      if (anchor) saveAnchor(store, { ...anchor, "draft-id": main.id });
+      continue;
+    }
     removeAnchors(store, root);
     const moved = {
       ...root,

@@ -185,7 +185,7 @@ test("comments outlive the archiving of their link, and reach the writers", asyn
 });
 
 test("what is written about a copy that was merged meanwhile reaches the main draft, and isn't resolved there", async () => {
-  const { draft, comments, comment } = await written();
+  const { draft, sentence, edit, comments, comment } = await written();
   const copy = thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft, "keep-collaborators?": true }))[
     "copy-id"
   ];
@@ -208,6 +208,9 @@ test("what is written about a copy that was merged meanwhile reaches the main dr
   await ada.next(":backend/merge-done");
   expect(await comments(ada)).toEqual([]);
   await write("And why a door?");
+  const below = newParagraph(":general", { content: { t: SENTENCE.slice(10) } });
+  const deletion = [{ p: 10, d: SENTENCE.slice(10) }];
+  await edit([":split", { "paragraph-id": sentence.id, paragraph: below, deletion }]);
   await bob.mutate(":reviews/conclude", { "review-id": bobs, conclusion: "" });
   const [first] = await comments(ada);
   await write("Or a gate?", { "reply-to": first!.id });
@@ -216,6 +219,7 @@ test("what is written about a copy that was merged meanwhile reaches the main dr
     new Set(["Why red?", "And why a door?", "Or a gate?"]),
   );
   expect(arrived.filter((each) => each["resolved-at"])).toEqual([]);
+  expect(arrived.find(({ content }) => content.t === "Why red?")?.["paragraph-id"]).toBe(below.id);
   const [told] = (await ada.ask([":notifications/current"]))["notifications"] as Notification[];
   expect(told?.action["draft-id"]).toBe(draft);
 });
