@@ -9,7 +9,6 @@ import { useAnswers } from "@client/ui/use-answers";
 import { CommentComposer } from "@features/comments/composer/CommentComposer";
 import { CommentItem } from "@features/comments/thread/CommentItem";
 import { AccountFace, Byline, CommentText } from "@features/comments/thread/parts";
-import { isBlankComment } from "@model/comments/records";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { commentsOpenFlag as flag } from "./inspector-events";
 
@@ -72,13 +71,14 @@ export function CommentsPanel({ paragraphId }: { readonly paragraphId: Paragraph
   const { dispatch, text } = useApp();
   const isOpen = useOpen(flag);
   const earlier = useQuery(":schedule/earlier-ids", paragraphId);
-  const roots = useAnswers(":comments/roots-for-paragraph-id", [paragraphId, ...earlier])
+  const places = [paragraphId, ...earlier];
+  const roots = useAnswers(":comments/roots-for-paragraph-id", places)
     .toReversed()
     .flatMap((ids) => ids ?? []);
-  const places = [paragraphId, ...earlier];
-  const isWritten = useAnswers(":comments/row", places).map((row) => !isBlankComment(row?.content));
+  const written = useAnswers(":comments/row", places).findLastIndex(Boolean);
   const openId = useQuery(":schedule/open-comment-id");
-  const writtenId = places[isWritten.indexOf(true)] ?? paragraphId;
+  // What was begun before an update goes on there, also once its last letter is taken away.
+  const writtenId = places[written] ?? paragraphId;
   const rootId = roots.find((id) => id === openId);
   const replies = useQuery(":comments/by-id", rootId ?? "")?.["reply-ids"] ?? [];
   const ids = rootId ? [rootId, ...replies] : roots;
@@ -110,7 +110,6 @@ export function CommentsPanel({ paragraphId }: { readonly paragraphId: Paragraph
               <p className="schedule-note">{text("schedule/no-comments", "No comments yet.")}</p>
             )}
           </div>
-          {/* What was begun before an update goes on there. */}
           <InputRow key={rootId ?? writtenId} paragraphId={writtenId} rootId={rootId} />
         </>
       )}
