@@ -9,6 +9,5 @@ import "./DeskLayout";
 import "./fetch";
 import "./lists/list-events";
 import "./scripts/new-script";
-import "./scripts/script-events";
 import "./desk-events";
 import "./desk.css";

@@ -11,6 +11,7 @@ import "./imports/imports";
 import "./kanban/drag-state";
 import "./projects/folder-events";
 import "./projects/project-events";
+import "./scripts/script-events";
 import "./desk-late.css";
 
 placeView("desk/banners", DeskBanners);

@@ -1,5 +1,6 @@
 import type { FolderId, ProjectId, Script, ScriptId } from "@client/core/records/script-records";
-import { type Dict, dict, lookup } from "@model/data";
+import { compareNames, type Dict, dict, lookup } from "@model/data";
+import { implies } from "@model/sharing/roles";
 
 export type Project = {
   readonly id?: ProjectId;
@@ -25,6 +26,12 @@ export type Project = {
 export type LoadedProject = Project & { readonly id: ProjectId; readonly name: string };
 export const isLoadedProject = (project: Project | null | undefined): project is LoadedProject =>
   Boolean(project?.id);
+
+/** The projects that the writer may put scripts into, by their names. */
+export const writableProjects = (projects: readonly LoadedProject[]): readonly LoadedProject[] =>
+  projects
+    .filter((project) => !project["archived?"] && implies(project.role, "author"))
+    .sort((a, b) => compareNames(a.name, b.name));
 
 export type Membership = { readonly id: string; readonly "account-id": string };
 

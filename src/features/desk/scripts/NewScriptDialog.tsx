@@ -9,8 +9,8 @@ import { Select } from "@client/ui/pickers/Select";
 import { DEFAULT_PAGE_TARGET } from "@model/formats/format-values";
 import { type ComponentProps, type FormEvent, useState } from "react";
 import { ImportButton } from "../imports/ImportButton";
+import { writableProjects } from "../projects/project-records";
 import type { NewScriptMetaData } from "./new-script";
-import { writableProjects } from "./script-events";
 
 const setMetaData = (fields: NewScriptMetaData) => event(":scripts.new/set-meta-data", fields);
 

@@ -5,8 +5,8 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
 import { type ActionId, roleAllows } from "@model/sharing/rights";
 import { useMoveToFolder } from "../projects/folder-menu";
+import { writableProjects } from "../projects/project-records";
 import { standsOnTop } from "../projects/SeriesCards";
-import { writableProjects } from "./script-events";
 
 export function ScriptMenu({ script }: { readonly script: Script }) {
   const { text } = useApp();

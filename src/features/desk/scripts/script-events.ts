@@ -20,20 +20,9 @@ import { isDocumentFlavour, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import {
-  compareNames,
-  dict,
-  getIn,
-  keywordOf,
-  lookup,
-  type Path,
-  type PathSegment,
-  setOf,
-  values,
-} from "@model/data";
-import { implies } from "@model/sharing/roles";
+import { dict, getIn, keywordOf, lookup, type Path, type PathSegment, setOf, values } from "@model/data";
 import { setDeskState, typedText } from "../desk-state";
-import { isLoadedProject, type LoadedProject } from "../projects/project-records";
+import { isLoadedProject, writableProjects } from "../projects/project-records";
 
 type Of = { readonly "script-id": ScriptId };
 
@@ -152,12 +141,6 @@ handle(":scripts/toggle-pin", ({ state, text }, payload) => {
   });
   return { dispatch: [saving] };
 });
-
-/** The projects that the writer may put scripts into, by their names. */
-export const writableProjects = (projects: readonly LoadedProject[]): readonly LoadedProject[] =>
-  projects
-    .filter((project) => !project["archived?"] && implies(project.role, "author"))
-    .sort((a, b) => compareNames(a.name, b.name));
 
 const ownProjects = (state: State) =>
   writableProjects(
