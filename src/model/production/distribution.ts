@@ -7,13 +7,16 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { scenesOf } from "./breakdown";
 import { groupBy } from "./group-by";
 
-/** A PDF that is mailed to a list. It is prepared first, and never changes after that. */
+/** A PDF that is mailed to a list. It is prepared first; until it is sent, newer pages may take the place of its own. */
 export type Distribution = {
   readonly id: string;
   readonly "script-id": string;
   readonly "sender-id": string;
+  /** From when its pages are. */
   readonly "inserted-at": Date;
   readonly "sent-at"?: Date;
+  /** Told of a script's that isn't sent: there are later changes than its pages have. */
+  readonly "outdated?"?: boolean;
   /** The message; its first line is the headline. */
   readonly description?: string;
   readonly changelog?: string;
@@ -33,12 +36,15 @@ export type DistributionLink = {
   readonly id: string;
   readonly email: string;
   readonly "downloaded-at"?: Date;
+  /** Its mail failed, or never went. */
+  readonly "missed?"?: boolean;
 };
 
 export function recipientsOf(links: readonly DistributionLink[]) {
   const recipients = [...groupBy(links, ({ email }) => email)];
   return {
     recipients,
+    missed: recipients.filter(([, own]) => own.some((link) => link["missed?"])).length,
     opened: recipients.filter(([, own]) => own.some((link) => link["downloaded-at"])).length,
   };
 }

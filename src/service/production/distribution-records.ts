@@ -28,6 +28,8 @@ type StoredLink = {
   readonly "file-id": string;
   readonly email: string;
   readonly "downloaded-at"?: Date;
+  /** Until its mail has gone. Earlier builds kept only those that had. */
+  readonly "waiting?"?: boolean;
 };
 
 declare module "@service/storage/store" {
@@ -41,6 +43,9 @@ declare module "@service/storage/store" {
 recordKind(":distros", ["script-id"]);
 recordKind(":distro-files", ["script-id"]);
 recordKind(":distro-links", ["script-id", "distro-id"]);
+
+/** Those whose mails are going out, by id. */
+export const beingSent = new Map<string, Promise<void>>();
 
 /** Apart from the pictures, which anybody who knows their id may fetch. */
 const folder = ({ settings }: Service): string => join(settings.dataDir, "distributions");
@@ -63,16 +68,18 @@ export async function keepPdf(
 
 export const pdfPath = (service: Service, file: DistributedFile): string => join(folder(service), file.id);
 
+export function removePdf(service: Service, id: string): void {
+  service.store.remove(":distro-files", id);
+  service.store.remove(":kept-files", id);
+  service.store.afterCommit(() => {
+    rm(join(folder(service), id), { force: true }).catch((error: unknown) =>
+      log.error("A distributed file could not be removed", error),
+    );
+  });
+}
+
 onForget(":scripts", (service, scriptId) => {
-  for (const { id } of service.store.find(":distro-files", "script-id", scriptId)) {
-    service.store.remove(":distro-files", id);
-    service.store.remove(":kept-files", id);
-    service.store.afterCommit(() => {
-      rm(join(folder(service), id), { force: true }).catch((error: unknown) =>
-        log.error("A distributed file could not be removed", error),
-      );
-    });
-  }
+  for (const { id } of service.store.find(":distro-files", "script-id", scriptId)) removePdf(service, id);
 });
 forgetWith(":scripts", ":distros", "script-id");
 forgetWith(":scripts", ":distro-links", "script-id");

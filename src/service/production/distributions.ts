@@ -31,7 +31,7 @@ import { draftFor, scriptRole } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { hashToken } from "@service/storage/secrets";
-import { keepPdf, pdfPath, type StoredDistribution } from "./distribution-records";
+import { beingSent, keepPdf, pdfPath, removePdf, type StoredDistribution } from "./distribution-records";
 
 type Entry = readonly [Path, unknown];
 
@@ -56,16 +56,23 @@ const newestFirst = ({ store }: Service, scriptId: string) =>
     .find(":distros", "script-id", scriptId)
     .toSorted((a, b) => Number(b["sent-at"] ?? b["inserted-at"]) - Number(a["sent-at"] ?? a["inserted-at"]));
 
-const infoEntry = (distribution: StoredDistribution): Entry => [
+/** Every change of the draft counts, also one that no page shows. */
+function isOutdated({ store }: Service, distribution: StoredDistribution): boolean {
+  const snapshot = distribution["sent-at"] ? undefined : store.get(":snapshots", distribution["snapshot-id"]);
+  const last = snapshot && store.changes.last(snapshot["draft-id"]);
+  return last !== undefined && last["change-id"] > snapshot!["change-id"];
+}
+
+const infoEntry = (service: Service, distribution: StoredDistribution): Entry => [
   [":distros/info", distribution.id],
-  distribution,
+  isOutdated(service, distribution) ? { ...distribution, "outdated?": true } : distribution,
 ];
 
 export function listEntries(service: Service, scriptId: string): readonly Entry[] {
   const all = newestFirst(service, scriptId);
   return [
     [[":distros/for-script", scriptId], { "distro-ids": all.map(({ id }) => id) }],
-    ...all.map(infoEntry),
+    ...all.map((each) => infoEntry(service, each)),
   ];
 }
 
@@ -79,7 +86,7 @@ serveQuery(":distros/for-script", (request, id) =>
   dict(listEntries(request, wholeScript(request, String(id)).script.id)),
 );
 
-serveQuery(":distros/info", (request, id) => dict([infoEntry(distributionFor(request, id))]));
+serveQuery(":distros/info", (request, id) => dict([infoEntry(request, distributionFor(request, id))]));
 
 serveQuery(":distros/links", (request, id) => {
   const distribution = distributionFor(request, id);
@@ -89,29 +96,39 @@ serveQuery(":distros/links", (request, id) => {
       id: `${link["file-id"]} ${link.email}`,
       email: link.email,
       "downloaded-at": link["downloaded-at"],
+      "missed?": link["waiting?"] && !beingSent.has(distribution.id),
     }))
     .sort((a, b) => a.email.localeCompare(b.email) || a.id.localeCompare(b.id));
   return dict([[[":distros/links", distribution.id], { links }]]);
 });
 
+/** The newest pages take the place of those that the account has prepared for the same and hasn't sent. */
 function prepared(
   request: SignedIn,
   scriptId: string,
   fields: Pick<StoredDistribution, "info" | "changelog" | "snapshot-id">,
 ): ActionReply {
-  const id = newId();
-  request.store.put(":distros", id, {
-    ...fields,
-    id,
-    "script-id": scriptId,
-    "sender-id": request.account.id,
-    "inserted-at": new Date(),
+  const { store, account } = request;
+  const earlier = newestFirst(request, scriptId).find(
+    ({ "sent-at": sentAt, "sender-id": senderId, info }) =>
+      !sentAt && senderId === account.id && info.kind === fields.info.kind && info.date === fields.info.date,
+  );
+  const id = earlier?.id ?? newId();
+  store.transaction(() => {
+    for (const fileId of Object.values(earlier?.info.preview ?? {})) removePdf(request, fileId);
+    store.put(":distros", id, {
+      ...fields,
+      id,
+      "script-id": scriptId,
+      "sender-id": account.id,
+      "inserted-at": new Date(),
+    });
   });
   return { updates: dict(listEntries(request, scriptId)), then: { "distro-id": id } };
 }
 
-/** The script's own, for the whole script as a PDF. */
-function exportSettings(script: Script) {
+/** The script's own, for the whole script as a PDF. The sender's clock says which day it is. */
+function exportSettings(script: Script, fields: Fields) {
   const stored = getIn(script.info, [":distro", ":export-settings"]);
   const form: ExportForm = { ...exportDefaults, ...(isRecord(stored) && stored) };
   return checkedRequest({
@@ -121,10 +138,11 @@ function exportSettings(script: Script) {
     format: ":pdf",
     "tracking-base-id": null,
     "outline?": false,
+    "utc-offset": fields["utc-offset"],
   });
 }
 
-serveAction(":production.distro/prepare", async (request, _, { script, draft }) => {
+serveAction(":production.distro/prepare", async (request, params, { script, draft }) => {
   const { store, documents, account } = request;
   const snapshot = takeSnapshot(request, draft, { accountId: account.id });
   const { document } = documents.head(draft.id);
@@ -135,7 +153,7 @@ serveAction(":production.distro/prepare", async (request, _, { script, draft }) 
       ? await documents.atInTurns(draft.id, base["change-id"], account.id)
       : undefined;
   const version = { "draft-id": draft.id, "snapshot-id": snapshot.id };
-  const settings = exportSettings(script);
+  const settings = exportSettings(script, fieldsOf(params));
   const keep = ({ title, bytes }: BuiltFile, suffix = "") =>
     keepPdf(request, script.id, title + suffix, bytes);
   const plain = await buildExport(request, account.id, version, settings);
@@ -188,7 +206,7 @@ serveAction(":production.distro/prepare-sides", (request, params, { script }) =>
       request,
       request.account.id,
       sceneReferences(fields),
-      checkedRequest({ format: ":pdf" }),
+      checkedRequest({ format: ":pdf", "utc-offset": fields["utc-offset"] }),
     );
     return sides.bytes;
   });
@@ -212,8 +230,13 @@ serveRoute(
   async (request) => {
     const { file, link } = fileAskedFor(request) ?? {};
     if (!file) return { status: 404, page: await sheetPage(request.settings, UNKNOWN) };
+    // Its mail has come, whatever the mail program said.
     if (link && !link["downloaded-at"])
-      request.store.put(":distro-links", link.id, { ...link, "downloaded-at": new Date() });
+      request.store.put(":distro-links", link.id, {
+        ...link,
+        "downloaded-at": new Date(),
+        "waiting?": false,
+      });
     return fileAnswer(pdfPath(request, file), file.filename);
   },
   { "any-session?": true },

@@ -6,7 +6,7 @@ import { addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import { hourlyLimit } from "@service/requests/limits";
-import { type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
+import { onStop, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -20,7 +20,8 @@ import type { Script } from "@service/scripts/records";
 import { coWriters } from "@service/sharing/invitations";
 import { isGuest } from "@service/sharing/records";
 import { hashToken, randomToken } from "@service/storage/secrets";
-import type { StoredDistribution } from "./distribution-records";
+import type { Store } from "@service/storage/store";
+import { beingSent, type StoredDistribution } from "./distribution-records";
 import { listEntries, wholeScript } from "./distributions";
 
 const MAILS_AN_HOUR = 500;
@@ -63,32 +64,46 @@ function filesOf({ info }: StoredDistribution): readonly (readonly [id: string, 
     : [[id, label]];
 }
 
-/** Stores a link to each file for this address, and writes the mail that holds them. */
-function mailWithLinks(
+/** Whose mail hasn't gone. */
+const waitingFor = ({ store }: SignedIn, distroId: string): readonly string[] => [
+  ...new Set(
+    store
+      .find(":distro-links", "distro-id", distroId)
+      .flatMap((link) => (link["waiting?"] ? [link.email] : [])),
+  ),
+];
+
+/** One to each file for this address, and their tokens. Of those that it had waited with only hashes are known. */
+function newLinks({ store }: SignedIn, distribution: StoredDistribution, email: string) {
+  const { id: distroId, "script-id": scriptId } = distribution;
+  return store.transaction(() => {
+    for (const link of store.find(":distro-links", "distro-id", distroId))
+      if (link.email === email && link["waiting?"]) store.remove(":distro-links", link.id);
+    return filesOf(distribution).map(([fileId, label]) => {
+      const token = randomToken(24);
+      const id = hashToken(token);
+      const link = { id, email, "script-id": scriptId, "distro-id": distroId, "file-id": fileId };
+      store.put(":distro-links", id, { ...link, "waiting?": true });
+      return { id, label, token };
+    });
+  });
+}
+
+type NewLinks = ReturnType<typeof newLinks>;
+
+function mailOf(
   request: SignedIn,
   script: Script,
-  distribution: StoredDistribution,
+  { description, changelog, info }: StoredDistribution,
   email: string,
+  links: NewLinks,
 ): Mail {
-  const { id: distroId, description, changelog, info } = distribution;
-  const links = filesOf(distribution).map(([fileId, label]) => {
-    const token = randomToken(24);
-    const id = hashToken(token);
-    request.store.put(":distro-links", id, {
-      id,
-      email,
-      "script-id": script.id,
-      "distro-id": distroId,
-      "file-id": fileId,
-    });
-    return `${label}:\n${request.url}/distro/${token}`;
-  });
   const headline = description?.split("\n")[0]?.trim().slice(0, 200);
   const ofScript = [script.title || "Untitled", headline].filter(Boolean).join(" - ");
   const parts = [
     description?.trim(),
     changelog?.trim(),
-    ...links,
+    ...links.map(({ label, token }) => `${label}:\n${request.url}/distro/${token}`),
     `Sent by ${request.account.name} (${request.account.email}). These links are for you alone.`,
   ];
   return {
@@ -99,22 +114,30 @@ function mailWithLinks(
   };
 }
 
-/** The addresses whose mail didn't go. They keep no links, and so don't count as recipients. */
-async function deliver(
-  request: SignedIn,
-  distroId: string,
-  mails: readonly Mail[],
-): Promise<readonly string[]> {
-  const failed: string[] = [];
-  for (const mail of mails) {
-    await request.mail(mail).catch((error: unknown) => {
+const stopped = new WeakSet<Store>();
+
+onStop(async ({ store }) => {
+  stopped.add(store);
+  await Promise.allSettled(beingSent.values());
+});
+
+/** Mails it to all who wait for it, until the service stops. Whose mail fails goes on waiting. */
+async function deliver(request: SignedIn, script: Script, distribution: StoredDistribution): Promise<void> {
+  const { store } = request;
+  for (const email of waitingFor(request, distribution.id)) {
+    if (stopped.has(store)) return;
+    const links = newLinks(request, distribution, email);
+    try {
+      await request.mail(mailOf(request, script, distribution, email, links));
+    } catch (error) {
       log.error("A distribution could not be mailed", error);
-      failed.push(mail.to);
-    });
+      continue;
+    }
+    for (const { id } of links) {
+      const link = store.get(":distro-links", id);
+      if (link) store.put(":distro-links", id, { ...link, "waiting?": false });
+    }
   }
-  for (const link of request.store.find(":distro-links", "distro-id", distroId))
-    if (failed.includes(link.email)) request.store.remove(":distro-links", link.id);
-  return failed;
 }
 
 declare module "@service/requests/registry" {
@@ -129,41 +152,71 @@ serveSubject(":distribution", (request, fields) => {
   return { distribution, ...wholeScript(request, distribution["script-id"]) };
 });
 
-serveAction(":production.distro/send", async (request, params, { distribution: unsent, script }) => {
+/** To whom it goes on when it was sent already: another window or person may still have its form open. */
+function missedOf(request: SignedIn, fields: Fields, sent: StoredDistribution): readonly string[] {
+  if (sent["sender-id"] !== request.account.id)
+    throw refused(
+      "Somebody else has sent this already. What you have written is kept for the next distribution.",
+    );
+  const known = request.store.find(":distro-links", "distro-id", sent.id).map(({ email }) => email);
+  const isTheSame =
+    !fields["recipients"] ||
+    (optionalText(fields, "description", 20_000) === sent.description &&
+      distinctAddresses(request, fields).every((email) => known.includes(email)));
+  if (!isTheSame)
+    throw refused("You have sent this already. What you have written is kept for the next distribution.");
+  return waitingFor(request, sent.id);
+}
+
+serveAction(":production.distro/send", async (request, params, { distribution, script }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);
+  const { id, info, "sent-at": sentAt } = distribution;
+  if (isGuest(account)) throw refused("Please sign up to send a distribution.");
+  if (beingSent.has(id)) throw refused("This distribution is being sent right now.");
+  const pages = optionalText(fields, "export-id", 100);
+  if (pages && pages !== info.preview["export-id"])
+    throw refused("Newer pages have taken the place of these. Please look at them before you send them.");
+  const addresses = sentAt ? missedOf(request, fields, distribution) : distinctAddresses(request, fields);
   const answer = (failed: readonly string[]) => ({
     updates: dict(listEntries(request, script.id)),
     then: { failed },
   });
-  if (isGuest(account)) throw refused("Please sign up to send a distribution.");
-  if (unsent["sent-at"]) return answer([]);
-  const addresses = distinctAddresses(request, fields);
-  const sent: StoredDistribution = {
-    ...unsent,
-    "sent-at": new Date(),
-    "sender-id": account.id,
-    description: optionalText(fields, "description", 20_000),
-    changelog: optionalText(fields, "changelog", 100_000),
-    info: { ...unsent.info, subject: optionalText(fields, "subject", 300).trim() },
-  };
+  if (addresses.length === 0) return answer([]);
   if (!addresses.every((email) => mayMail(account.id) && mayWriteTo(account, email)))
     throw refused("You have sent many mails this hour. Please try again later.");
-  // Marked as sent before the first mail goes, so that a second call sends nothing.
-  const mails = store.transaction(() => {
-    store.put(":distros", sent.id, sent);
-    return addresses.map((email) => mailWithLinks(request, script, sent, email));
-  });
-  const failed = await deliver(request, sent.id, mails);
-  if (failed.length === mails.length) {
-    store.put(":distros", unsent.id, unsent);
+  const sent: StoredDistribution = sentAt
+    ? distribution
+    : {
+        ...distribution,
+        "sent-at": new Date(),
+        "sender-id": account.id,
+        description: optionalText(fields, "description", 20_000),
+        changelog: optionalText(fields, "changelog", 100_000),
+        info: { ...info, subject: optionalText(fields, "subject", 300).trim() },
+      };
+  // Before the first mail goes, so that nobody is forgotten, whatever happens to it.
+  if (!sentAt)
+    store.transaction(() => {
+      store.put(":distros", id, sent);
+      for (const email of addresses) newLinks(request, sent, email);
+    });
+  const sending = deliver(request, script, sent).finally(() => beingSent.delete(id));
+  beingSent.set(id, sending);
+  await sending;
+  const failed = waitingFor(request, id);
+  if (!sentAt && failed.length === addresses.length && !stopped.has(store)) {
+    store.transaction(() => {
+      store.put(":distros", id, distribution);
+      for (const link of store.find(":distro-links", "distro-id", id)) store.remove(":distro-links", link.id);
+    });
     throw refused(`No mail could be sent to ${failed.join(", ")}.`);
   }
   writeAuditLog(request, {
     action: "export",
     "account-id": account.id,
     "script-id": script.id,
-    description: `Distributed to ${mails.length - failed.length} recipient(s)`,
+    description: `Distributed to ${addresses.length - failed.length} recipient(s)`,
   });
   return answer(failed);
 });

@@ -18,7 +18,7 @@ import {
   requiredId,
   requiredText,
 } from "@service/requests/request-checks";
-import { createScript, textFieldsOf } from "@service/scripts/new-script";
+import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import type { Service } from "@service/start";
@@ -201,7 +201,7 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
   const { document } = documents.head(invitation["draft-id"] ?? script["master-id"]);
   return createScript(request, account.id, {
     document,
-    fields: { ...textFieldsOf(script), info: script.info },
+    fields: { ...textFieldsOf(script), info: copiedInfo(script) },
     // What the challenge teaches is offered in its drafts alone.
     draftInfo: invitation.info["kest-month?"] ? { "kest-month?": true } : {},
   });

@@ -38,7 +38,7 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/records/mutations" {
   interface Mutations {
     ":production.distro/prepare-sides": (
-      sides: Origin & Report & { readonly scenes: readonly SceneRef[] },
+      sides: Origin & Report & { readonly scenes: readonly SceneRef[]; readonly "utc-offset": number },
     ) => object;
     ":production.distro/prepare-call-sheet": (report: Origin & Report) => object;
   }
@@ -124,7 +124,14 @@ handle(":schedule.sides/distribute", (context, { "day-id": dayId }) => {
         failure(context.text("sides/nothing-to-distribute", "No scenes to distribute for this day.")),
       ],
     };
-  const sides = { ...originOf(context.state), kind: ":sides", filename: title, date, scenes } as const;
+  const sides = {
+    ...originOf(context.state),
+    kind: ":sides",
+    filename: title,
+    date,
+    scenes,
+    "utc-offset": utcOffset(context.now),
+  } as const;
   return preparing(context, { action: action(":production.distro/prepare-sides", sides) });
 });
 

@@ -1,31 +1,56 @@
 import { event } from "@client/core/loop/events";
+import { longDayText, momentText } from "@client/core/views/time-text";
 import { answerNow, useApp, useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
 import { entryKey } from "@client/ui/displays/people";
 import { ContactSelect } from "@client/ui/pickers/ContactSelect";
+import { useAnswers } from "@client/ui/use-answers";
 import { getIn, lookup } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 import type { Distribution } from "@model/production/distribution";
-import { reportTitle } from "@model/schedule/reports";
+import { calendarDateOf } from "@model/schedule/dates";
 import { titleOnPapers } from "../export-title";
-import { Attachments, type OfDistribution } from "./Attachments";
-import { type Composition, compositionText } from "./events";
+import { Attachments, kindText, type OfDistribution } from "./Attachments";
+import { type Composition, formKey, formText } from "./events";
 
-/** What has been typed; at first the script's own group, and the service's list of changes. */
-function useComposition({ id, info, description = "", changelog = "" }: Distribution): Composition {
+/** At first the script's own group, and the service's list of changes. */
+function useDefaults(
+  { info, description = "", changelog = "" }: Distribution,
+  projectId?: string,
+): Composition {
+  const { text } = useApp();
   const script = useOpenScript();
   const title = titleOnPapers(useQuery(":projects/all"), script);
-  const typed = useQuery(":production.distro/composition", id);
   const groupId = getIn(script?.info, [":distro", ":group-id"]);
-  const subject = info.kind ? reportTitle(title, info.kind, info.date) : "";
+  // The script may have come from another project, and the group may have been deleted.
+  const [groups] = useAnswers(":contact-groups/index", projectId ? [projectId] : []);
+  const isKnown = typeof groupId === "string" && groups?.["group-ids"]?.includes(groupId);
+  const day = info.date ? ` ${longDayText(calendarDateOf(info.date))}` : "";
+  return {
+    recipients: isKnown ? [{ "group-id": groupId }] : [],
+    subject: info.kind ? `${title} - ${kindText(text, info)}${day}` : "",
+    description,
+    changelog,
+  };
+}
+
+/** What is sent isn't always of today. */
+function PagesFrom({ distribution }: OfDistribution) {
+  const { text } = useApp();
+  const { "inserted-at": time, "outdated?": isOutdated } = distribution;
   return (
-    typed ?? {
-      recipients: typeof groupId === "string" ? [{ "group-id": groupId }] : [],
-      subject,
-      description,
-      changelog,
-    }
+    <p>
+      {text("production/pages-from", "These pages are from %1.", [momentText(time)])}{" "}
+      {isOutdated && (
+        <b>
+          {text(
+            "production/outdated",
+            "The script has changed since. “New Distribution” takes its present pages.",
+          )}
+        </b>
+      )}
+    </p>
   );
 }
 
@@ -33,17 +58,21 @@ export function DistributionForm({ distribution }: OfDistribution) {
   const app = useApp();
   const { dispatch, text } = app;
   const { id, info } = distribution;
-  const composition = useComposition(distribution);
+  const scriptProject = useOpenScript()?.["project-id"];
+  const isMember = Boolean(lookup(useQuery(":projects/all"), scriptProject ?? "")?.role);
+  const projectId = isMember ? (scriptProject ?? undefined) : undefined;
+  const defaults = useDefaults(distribution, projectId);
+  const key = formKey(distribution);
+  const composition = { ...defaults, ...useQuery(":production.distro/typed", key, id) };
   const { recipients } = composition;
-  const projectId = useOpenScript()?.["project-id"];
-  const isMember = Boolean(lookup(useQuery(":projects/all"), projectId ?? "")?.role);
   const mayWrite = useQuery(":write-access?");
   const isSending = Boolean(getIn(useQuery(":mutation-status", ":production.distro/send"), [":pending?"]));
   const isMailLocal = serviceFacts(useQuery(":extra-data"))["local-mail?"];
   // Several pasted addresses come one by one, before the next drawing.
-  const current = () => answerNow(app, ":production.distro/composition", id) ?? composition;
+  const typed = () => answerNow(app, ":production.distro/typed", key, id);
+  const chosen = () => typed().recipients ?? defaults.recipients;
   const change = (changes: Partial<Composition>) =>
-    dispatch(event(":settings/keep-unsent", { p: compositionText(id), v: { ...current(), ...changes } }));
+    dispatch(event(":settings/keep-unsent", { p: formText(key), v: { ...typed(), ...changes } }));
   const bound = (name: "subject" | "description" | "changelog") => ({
     className: "field",
     disabled: !mayWrite,
@@ -61,6 +90,7 @@ export function DistributionForm({ distribution }: OfDistribution) {
   return (
     <div className="distribution-pane">
       <h3 className="distribution-title">{text("production/new-distribution", "New Distribution")}</h3>
+      <PagesFrom distribution={distribution} />
       <Attachments distribution={distribution} />
       {info.kind && (
         <label>
@@ -89,13 +119,13 @@ export function DistributionForm({ distribution }: OfDistribution) {
         <span className="field-label">{recipientsLabel}</span>
         <ContactSelect
           aria-label={recipientsLabel}
-          projectId={isMember ? projectId : undefined}
+          projectId={projectId}
           chosen={recipients}
           inviteLabel={(typed) => text("production/add-recipient-cta", "Add recipient %1", [typed])}
-          onAdd={(entry) => change({ recipients: [...current().recipients, entry] })}
+          onAdd={(entry) => change({ recipients: [...chosen(), entry] })}
           onRemove={(entry) =>
             change({
-              recipients: current().recipients.filter((other) => entryKey(other) !== entryKey(entry)),
+              recipients: chosen().filter((other) => entryKey(other) !== entryKey(entry)),
             })
           }
         />

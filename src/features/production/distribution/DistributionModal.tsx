@@ -8,11 +8,11 @@ import { Avatar } from "@client/ui/displays/Avatar";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
 import { Modal } from "@client/ui/overlays/Modal";
+import { getIn } from "@model/data";
 import { type Distribution, type DistributionLink, recipientsOf } from "@model/production/distribution";
-import { reportKindLabel } from "@model/schedule/reports";
 import { useState } from "react";
 import { LargeModal } from "../parts/LargeModal";
-import { Attachments, type OfDistribution } from "./Attachments";
+import { Attachments, kindText, type OfDistribution } from "./Attachments";
 import { DistributionForm } from "./DistributionForm";
 import "./distribution.css";
 import { EmptyView } from "../parts/EmptyView";
@@ -39,7 +39,7 @@ function ListEntry({ id, isSelected }: { readonly id: string; readonly isSelecte
   const distribution = useDistribution(id);
   if (!distribution) return null;
   const { info, "sent-at": sentAt } = distribution;
-  const title = info.subject?.trim() || (info.kind ? reportKindLabel(info.kind) : text("script", "Script"));
+  const title = info.subject?.trim() || kindText(text, info);
   return (
     <button
       type="button"
@@ -85,12 +85,43 @@ function Downloads({ links }: { readonly links: readonly DistributionLink[] }) {
           <tr key={email}>
             <td>{email}</td>
             <td>
-              <span className="download-marks">{own.map(mark)}</span>
+              {own.some((link) => link["missed?"]) ? (
+                <b>{text("production/not-sent", "Not sent")}</b>
+              ) : (
+                <span className="download-marks">{own.map(mark)}</span>
+              )}
             </td>
           </tr>
         ))}
       </tbody>
     </table>
+  );
+}
+
+function Missed({ distribution, count }: OfDistribution & { readonly count: number }) {
+  const { text } = useApp();
+  const mayWrite = useQuery(":write-access?");
+  const isOwn = useQuery(":current-account")?.id === distribution["sender-id"];
+  const isSending = Boolean(getIn(useQuery(":mutation-status", ":production.distro/send"), [":pending?"]));
+  return (
+    <div className="distribution-bar" role="status">
+      <span className="production-row">
+        <Icon icon=":ui/warn" size={16} color=":muted" />
+        {count === 1
+          ? text("production/missed-one", "1 recipient hasn't got it")
+          : text("production/missed", "%1 recipients haven't got it", [count])}
+      </span>
+      {isOwn && (
+        <SecondaryButton
+          small
+          loading={isSending}
+          disabled={!mayWrite || isSending}
+          onClick={event(":production.distro/send-again", { "distro-id": distribution.id })}
+        >
+          {text("production/send-again", "Send again")}
+        </SecondaryButton>
+      )}
+    </div>
   );
 }
 
@@ -101,7 +132,7 @@ function Recipients({ distribution }: OfDistribution) {
   if (!links) return <LoadingDots />;
   if (links.length === 0)
     return <p className="muted">{text("production/no-links", "No links have been sent")}</p>;
-  const { recipients, opened } = recipientsOf(links);
+  const { recipients, opened, missed } = recipientsOf(links);
   return (
     <>
       <div className="distribution-bar">
@@ -125,6 +156,7 @@ function Recipients({ distribution }: OfDistribution) {
         </SecondaryButton>
         <Attachments distribution={distribution} />
       </div>
+      {missed > 0 && <Missed distribution={distribution} count={missed} />}
       {showsTable && <Downloads links={links} />}
     </>
   );

@@ -1,11 +1,12 @@
 import type { Effects } from "@client/core/loop/effects";
-import { event, handle } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { action } from "@client/core/records/mutations";
+import { action, type Mutations } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { PersonEntry } from "@client/ui/displays/people";
+import { utcOffset } from "@features/export/request";
 import { type Dict, getIn, lookup } from "@model/data";
 import type { Distribution, DistributionLink } from "@model/production/distribution";
 import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
@@ -27,8 +28,14 @@ type DistributionState = {
 
 type OfDistribution = { readonly "distro-id": string };
 
-/** What was typed into its form is kept unsent, so that it outlasts a reload. */
-export const compositionText = (id: string) => [":distributions", id] as const;
+/**
+ * What is typed into a form is kept unsent, so that it outlasts a reload. It belongs to the next distribution of its
+ * kind: newer pages may take the place of those it was written for, or somebody else may send them.
+ */
+export const formKey = ({ "script-id": scriptId, info: { kind, date } }: Distribution): string =>
+  [scriptId, kind, date].filter(Boolean).join(" ");
+/** Earlier versions kept it by the distribution's id. */
+export const formText = (key: string) => [":distributions", key] as const;
 type Loading = { readonly "remote/loading?"?: boolean; readonly "remote/error"?: boolean };
 
 declare module "@client/core/state/state" {
@@ -42,8 +49,14 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    ":production.distro/prepare": (of: { readonly "script-id": ScriptId }) => object;
-    ":production.distro/send": (mail: OfDistribution & Composition) => object;
+    ":production.distro/prepare": (of: {
+      readonly "script-id": ScriptId;
+      readonly "utc-offset": number;
+    }) => object;
+    /** Goes on with those whom it has missed when it was sent already. */
+    ":production.distro/send": (
+      mail: OfDistribution & Partial<Composition> & { readonly "export-id"?: string },
+    ) => object;
   }
 }
 
@@ -60,6 +73,7 @@ declare module "@client/core/loop/events" {
     /** Follows the preparation of a script or of a schedule's report, and shows the form. */
     ":schedule.distro/prepared": Partial<OfDistribution>;
     ":production.distro/send": OfDistribution & { readonly composition: Composition };
+    ":production.distro/send-again": OfDistribution;
     ":production.distro/sent": OfDistribution & { readonly failed?: readonly string[] };
   }
 }
@@ -67,7 +81,8 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":production.distro/state": () => DistributionState | undefined;
-    ":production.distro/composition": (id: string) => Composition | null | undefined;
+    /** Only what was typed. */
+    ":production.distro/typed": (key: string, id: string) => Partial<Composition>;
     /** The newest first. Their records come along. */
     ":distros/for-script": (
       id: ScriptId,
@@ -82,10 +97,10 @@ declare module "@client/core/views/queries" {
 const MINUTE = 60_000;
 
 query(":production.distro/state", () => [":edit", ":distribution"]);
-query(":production.distro/composition", (id) => ({
-  inputs: [question(":settings/unsent", compositionText(id))],
+query(":production.distro/typed", (key, id) => ({
+  inputs: [question(":settings/unsent", formText(key)), question(":settings/unsent", formText(id))],
   // Safe: only the form writes it.
-  derive: (typed) => typed as Composition | undefined,
+  derive: (typed, former) => (typed ?? former ?? {}) as Partial<Composition>,
 }));
 for (const id of [":distros/for-script", ":distros/info", ":distros/links"] as const)
   query(id, (of: string) => ({ remote: question(id, of), path: [id, of], "max-age": 10 * MINUTE }));
@@ -137,13 +152,13 @@ handle(":production.distro/prepare", (context) => {
   );
 });
 
-handle(":production.distro/request-prepare", ({ state }) => {
+handle(":production.distro/request-prepare", ({ state, now }) => {
   const id = editedScriptId(state);
   if (!id) return;
   return {
     mutate: [
       {
-        action: action(":production.distro/prepare", { "script-id": id }),
+        action: action(":production.distro/prepare", { "script-id": id, "utc-offset": utcOffset(now) }),
         then: event(":schedule.distro/prepared", {}),
         "on-error": failed,
       },
@@ -176,31 +191,48 @@ handle(":schedule.distro/prepared", ({ state, text }, { "distro-id": id }) => {
   return { ...ready, dispatch: [notice] };
 });
 
-handle(
-  ":production.distro/send",
-  (context, { "distro-id": id, composition }) =>
+function sending(
+  context: HandlerContext,
+  mail: Parameters<Mutations[":production.distro/send"]>[0],
+): Effects {
+  const of = { "distro-id": mail["distro-id"] };
+  return (
     offlineRefusal(context) ?? {
       mutate: [
         {
-          action: action(":production.distro/send", { "distro-id": id, ...composition }),
-          then: event(":production.distro/sent", { "distro-id": id }),
+          action: action(":production.distro/send", mail),
+          then: event(":production.distro/sent", of),
           "error-notice": {
             "default-message": context.text(
               "production/send-failed",
               "The distribution could not be sent. Please try again.",
             ),
           },
+          // Somebody else may have sent it, or prepared newer pages.
+          refetch: event(":production.distro/reload"),
         },
       ],
-    },
-);
+    }
+  );
+}
 
-handle(":production.distro/sent", ({ state, text }, { "distro-id": id, failed: addresses = [] }) =>
-  mergeEffects(
+handle(":production.distro/send", (context, { "distro-id": id, composition }) =>
+  sending(context, {
+    ...composition,
+    "distro-id": id,
+    "export-id": lookup(context.state["distros/info"], id)?.info.preview["export-id"],
+  }),
+);
+handle(":production.distro/send-again", (context, of) => sending(context, of));
+
+handle(":production.distro/sent", ({ state, text }, { "distro-id": id, failed: addresses = [] }) => {
+  const distribution = lookup(state["distros/info"], id);
+  const keys = [id, ...(distribution ? [formKey(distribution)] : [])];
+  return mergeEffects(
     fetching(state),
-    { dispatch: [event(":settings/keep-unsent", { p: compositionText(id), v: null })] },
+    { dispatch: keys.map((key) => event(":settings/keep-unsent", { p: formText(key), v: null })) },
     addresses.length > 0
       ? warning(text("production/mails-failed", "No mail could be sent to %1.", [addresses.join(", ")]))
       : undefined,
-  ),
-);
+  );
+});

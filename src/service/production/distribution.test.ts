@@ -1,0 +1,116 @@
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Distribution, DistributionLink } from "@model/production/distribution";
+import {
+  field,
+  mailsTo,
+  newScript,
+  share,
+  signedUp,
+  type TestClient,
+  testService,
+  thenOf,
+} from "@service/test-client";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+const dataDir = mkdtempSync(join(tmpdir(), "service-"));
+/** Takes its time over each mail, and refuses whose address stands in a file. */
+const mailProgram = `
+mail=$(cat); to=$(echo "$mail" | sed -n 's/^To: //p'); sleep 0.02
+grep -qx "$to" ${dataDir}/refused && exit 1
+echo "$mail" > "${dataDir}/mails/$(date +%s%N)-$to.eml"`;
+const refuse = (...addresses: readonly string[]) =>
+  writeFileSync(join(dataDir, "refused"), addresses.join("\n"));
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let ben: TestClient;
+let script: string;
+
+beforeAll(async () => {
+  mkdirSync(join(dataDir, "mails"));
+  refuse();
+  writeFileSync(join(dataDir, "mail.sh"), mailProgram);
+  service = await testService({ dataDir, mailCommand: `sh ${dataDir}/mail.sh` });
+  [ada, ben] = [await signedUp(service, "Ada"), await signedUp(service, "Ben")];
+  ({ script } = await newScript(ada));
+  await share(ada, ben, { "script-id": script });
+});
+afterAll(() => service.close());
+
+const prepare = async (client: TestClient, title = "sheet") => {
+  const report = { "script-id": script, kind: ":sides", date: "2027-03-04", title, filename: title };
+  const answer = await client.mutate(":production.distro/prepare", report);
+  return String(thenOf(answer)["distro-id"]);
+};
+const infoOf = async (id: string) => (await ada.ask([":distros/info", id])) as unknown as Distribution;
+const listed = async () => field(await ada.ask([":distros/for-script", script]), "distro-ids") as string[];
+const send = (client: TestClient, id: string, emails?: readonly string[], description = "Hello") =>
+  client.mutate(":production.distro/send", {
+    "distro-id": id,
+    ...(emails && { description, recipients: emails.map((email) => ({ email })) }),
+  });
+const missed = async (id: string) => {
+  const links = field(await ada.ask([":distros/links", id]), "links") as readonly DistributionLink[];
+  return links.flatMap((link) => (link["missed?"] ? [link.email] : []));
+};
+const crew = (name: string, count: number) =>
+  Array.from({ length: count }, (_, k) => `${name}${k}@example.com`);
+
+test("a distribution that is stopped among its mails reaches each of thirty people once", async () => {
+  const [id, people] = [await prepare(ada), crew("crew", 30)];
+  const first = send(ada, id, people).catch(() => undefined);
+  const sent = () => people.filter((email) => mailsTo(dataDir, email).length > 0).length;
+  await expect.poll(sent).toBeGreaterThan(3);
+  expect((await send(ada, id, people)).status).not.toBe(200);
+  await service.restart();
+  await first;
+  expect(sent()).toBeLessThan(30);
+  expect(await missed(id)).toHaveLength(30 - sent());
+  expect((await send(ada, id, people)).status).toBe(200);
+  expect(people.map((email) => mailsTo(dataDir, email).length)).toEqual(people.map(() => 1));
+  expect(await missed(id)).toEqual([]);
+});
+
+test("whom the mail program refuses is named, and gets it with the next try alone", async () => {
+  const [id, [one, two, three]] = [await prepare(ada), crew("cast", 3) as [string, string, string]];
+  refuse(two);
+  expect(thenOf(await send(ada, id, [one, two, three]))["failed"]).toEqual([two]);
+  expect(await missed(id)).toEqual([two]);
+  refuse();
+  expect((await send(ben, id)).status).not.toBe(200);
+  expect(thenOf(await send(ada, id))["failed"]).toEqual([]);
+  expect([one, two, three].map((email) => mailsTo(dataDir, email).length)).toEqual([1, 1, 1]);
+  const link = /http\S+\/distro\/\S+/.exec(mailsTo(dataDir, two)[0]!)![0];
+  expect((await fetch(link)).status).toBe(200);
+  expect(mailsTo(dataDir, two)[0]).toContain("Reply-To: ada@example.com");
+});
+
+test("what somebody else has sent is refused, and so is another text of one's own", async () => {
+  const id = await prepare(ada);
+  await send(ben, id, crew("ben", 1));
+  expect((await send(ada, id, crew("ada", 1))).status).not.toBe(200);
+  expect((await send(ben, id, crew("ben", 1), "Other words")).status).not.toBe(200);
+  expect((await send(ben, id, crew("ben", 1))).status).toBe(200);
+  expect(mailsTo(dataDir, "ben0@example.com")).toHaveLength(1);
+});
+
+test("newer pages take the place of one's own that weren't sent, with their files", async () => {
+  const files = () => readdirSync(join(dataDir, "distributions")).length;
+  const bens = await prepare(ben);
+  const id = await prepare(ada);
+  const [before, count, all] = [await infoOf(id), files(), await listed()];
+  expect(await prepare(ada)).toBe(id);
+  const now = await infoOf(id);
+  expect(now["inserted-at"].getTime()).toBeGreaterThan(before["inserted-at"].getTime());
+  expect(await listed()).toEqual(all);
+  expect(all).toContain(bens);
+  await expect.poll(files).toBe(count);
+  const old = {
+    "distro-id": id,
+    recipients: [{ email: "x@example.com" }],
+    "export-id": before.info.preview["export-id"],
+  };
+  expect((await ada.mutate(":production.distro/send", old)).status).not.toBe(200);
+});
