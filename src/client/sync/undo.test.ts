@@ -30,6 +30,7 @@ import { bringBack, movingTo } from "@model/operations/undoing/undo";
 import { beatsPath } from "@model/outline/cards";
 import { expect, test } from "vitest";
 import { remoteOpEvents } from "./remote-events";
+import "@client/core/window/workplace";
 import "@client/editing/paragraphs/history-panel";
 import "./undo";
 
@@ -208,6 +209,27 @@ test.each([
   expect(views()).toMatchObject([{ view: expected }]);
 });
 
+test("undo tells of what it takes back in a dialog that is closed, and takes nothing back behind an open one", () => {
+  const line = newParagraph(":action");
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit: {} } as unknown as State });
+  const type = (p: number, i: string) =>
+    window.dispatch(event(":change-content", { "paragraph-id": line.id, change: [{ p, i }] }));
+  const undo = () => {
+    window.dispatch(event(":undo"));
+    const told = window.events().filter(([id]) => id === ":notifications/show");
+    return [lookup(window.state.document!.paragraphs, line.id)?.content?.t, told.length];
+  };
+  window.dispatch(event(":window/work-in", { id: "a", name: "Pages" }));
+  type(0, "Seen");
+  window.dispatch(event(":window/work-in", { id: "b", name: "Sounds" }));
+  // The first one has faded out behind it.
+  window.dispatch(event(":window/leave-work", { id: "a" }));
+  expect(undo()).toEqual(["Seen", 0]);
+  window.dispatch(event(":window/leave-work", { id: "b" }));
+  expect(undo()).toEqual(["", 1]);
+});
+
 test("what is typed after an undo is a step of its own", () => {
   const [one, other] = [newParagraph(":action"), newParagraph(":action")];
   const document = { paragraphs: dictById([one, other]), "paragraph-order": [one.id, other.id] };
@@ -229,7 +251,8 @@ test("the undo after a change of the title page takes nothing back in the text, 
   const text = () => lookup(window.state.document!.paragraphs, line.id)?.content?.t;
   const typed = (i: string) => ({ "paragraph-id": line.id, change: [{ p: 0, i }] });
   window.dispatch(event(":change-content", typed("Rain.")));
-  for (let field = 0; field < 2; field++) window.dispatch(event(":undo/title-page-changed"));
+  for (let field = 0; field < 2; field++)
+    window.dispatch(event(":undo/changed-beside", { what: ":title-page" }));
   const theirs: DocumentOperation[] = [[":change-content", typed("Dawn. ")]];
   applyToState(window.system, noteRemoteOps(window.state, theirs));
   for (const each of remoteOpEvents(theirs)) window.dispatch(each);

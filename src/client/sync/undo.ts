@@ -4,7 +4,13 @@ import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isMergeTopic } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
-import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
+import {
+  growStepsWith,
+  type StackKey,
+  type UndoEntry,
+  undoPushOp,
+  type Workplace,
+} from "@client/core/state/undo-steps";
 import { placeAfter } from "@client/editing/focus/text-place";
 import { equal } from "@model/data";
 import { undoneWithFootnotes } from "@model/notes/returning-footnotes";
@@ -24,7 +30,7 @@ declare module "@client/core/loop/events" {
     ":undo": null;
     ":redo": null;
     /** The next undo means this, and must not take back a sentence instead. */
-    ":undo/title-page-changed": null;
+    ":undo/changed-beside": { readonly what: NonNullable<UndoEntry["beside"]> };
   }
 }
 
@@ -38,25 +44,41 @@ const undoEvents = (ops: OperationList): readonly AppEvent[] =>
       );
 
 /** Why nothing has changed. */
-function notUndone({ text }: HandlerContext, entry: UndoEntry, waits: boolean): AppEvent {
+function notUndone({ text }: HandlerContext, { beside }: UndoEntry, waits: boolean): AppEvent {
   const overtaken = text("undo/overtaken", "Others have worked on this since, so it stays as it is.");
+  const goesOn = text("undo/goes-on", "The next undo means what you did before.");
   return event(":notifications/show", {
     "notification-id": "not-undone",
     kind: ":info",
-    message: entry["title-page?"]
-      ? text("undo/title-page", "The title page can't be undone. The next undo is one in the text.")
-      : waits
-        ? `${overtaken} ${text("undo/goes-on", "The next undo means what you did before.")}`
-        : overtaken,
+    message:
+      beside === ":title-page"
+        ? text("undo/title-page", "The title page can't be undone. The next undo is one in the text.")
+        : beside
+          ? `${text("undo/headers", "Headers, footers and intro pages can't be undone.")} ${goesOn}`
+          : waits
+            ? `${overtaken} ${goesOn}`
+            : overtaken,
     "disappear-after": 5000,
   });
 }
 
-handle(":undo/title-page-changed", ({ state, asked }) =>
-  state.edit?.history?.undos?.at(-1)?.["title-page?"] || !equal(asked.topic, state.topic)
+/** Of a step in a dialog that is closed: nobody sees what has changed there. */
+const toldElsewhere = ({ text }: HandlerContext, { name }: Workplace, isUndo: boolean): AppEvent =>
+  event(":notifications/show", {
+    "notification-id": "undone-elsewhere",
+    kind: ":info",
+    message: isUndo
+      ? text("undo/undone-in", "Undone in “%1”", [name])
+      : text("undo/redone-in", "Redone in “%1”", [name]),
+    "disappear-after": 5000,
+  });
+
+handle(":undo/changed-beside", ({ state, asked }, { what }) => {
+  const { undos, workplace } = state.edit?.history ?? {};
+  return undos?.at(-1)?.beside === what || !equal(asked.topic, state.topic)
     ? undefined
-    : { "apply-ops": [undoPushOp(":undos", { change: [], "title-page?": true })] },
-);
+    : { "apply-ops": [undoPushOp(":undos", { change: [], beside: what, workplace })] };
+});
 
 function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefined {
   const { state } = context;
@@ -64,7 +86,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   const entry = steps.at(-1);
   const workplace = state.edit?.history?.workplace;
   // Nobody would see what changes behind an open dialog.
-  if (!entry || (workplace && workplace !== entry.workplace)) return undefined;
+  if (!entry || (workplace && workplace.id !== entry.workplace?.id)) return undefined;
   const path = [":edit", ":history", stack] as const;
   const pop: PathOperation = { p: path, pop: true };
   const below = steps.length - 2;
@@ -101,11 +123,11 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   // cut may come back; whoever presses again means the newest one before it of which something is left. What can't be
   // redone is there again, or gone.
   if (operations.length === 0) {
-    if (entry["told?"] && !entry["title-page?"]) {
+    if (entry["told?"] && !entry.beside) {
       const told = below >= 0 ? [setAt([...path, below, ":told?"], true)] : [];
       return { "apply-ops": [...moves, ...told], "dispatch-after": [context.event] };
     }
-    const waits = stack === ":undos" && !entry["title-page?"];
+    const waits = stack === ":undos" && !entry.beside;
     return {
       "apply-ops": waits ? [setAt([...path, steps.length - 1, ":told?"], true)] : moves,
       dispatch: [notUndone(context, entry, waits)],
@@ -125,16 +147,19 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "beside-page": before,
     }),
   ];
+  const told =
+    entry.workplace && !workplace ? [toldElsewhere(context, entry.workplace, stack === ":undos")] : [];
   // The rows of a schedule are no text, so no caret goes to them.
   if (state.document?.schedule)
     return {
       "apply-ops": applyOps,
+      dispatch: told,
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
   return mergeEffects(
     { "apply-ops": applyOps, "dispatch-after": undoEvents(operations) },
     toStepEffects(state, operations, entry.view, before),
-    { dispatch: [keepLastLine] },
+    { dispatch: [keepLastLine, ...told] },
   );
 }
 

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useWorkplace } from "@client/core/window/workplace";
 import { imageTypes } from "@client/editing/paragraphs/images";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
@@ -101,6 +102,8 @@ function CardImages({ info }: { readonly info: CardImagesInfo }) {
       dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
   };
   const name = (card?.kind === ":production/tagging" ? card.content : card?.title)?.t ?? "";
+  const title = text("board/images-for", "Images for %1", [name]);
+  useWorkplace(title, `images/${id}`);
   return (
     <div
       id="card-images"
@@ -112,7 +115,7 @@ function CardImages({ info }: { readonly info: CardImagesInfo }) {
     >
       <header className="flex-c gap2">
         <h2 id="ui-prompt-title" className="dialog-title is-bold truncate mr-auto">
-          {text("board/images-for", "Images for %1", [name])}
+          {title}
         </h2>
         {isUploading && <LoadingDots color=":primary" />}
         {mayGenerate && <GenerateButton cardId={id} />}

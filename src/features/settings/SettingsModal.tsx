@@ -86,9 +86,9 @@ function SettingsModal() {
   const showsPanel = isPanelAlone || !isNarrow;
   const list = { available: availableEntries(context), current: entryFor(context, requested) };
   const Panel = list.current && panelOf(list.current.tab);
-  // Only what shows: much of what is set on other tabs can't be undone, and would let the step before it go.
-  useWorkplace(showsPanel && (list.current?.tab ?? false));
   const title = list.current && text(`settings.tab/${list.current.tab.slice(1)}`, list.current.label);
+  // Only what shows: much of what is set on other tabs can't be undone, and would let the step before it go.
+  useWorkplace(showsPanel && (title ?? false));
   return (
     <div id="settings-modal" className={classes("settings-dialog", isNarrow && "is-narrow")}>
       <h2 id="settings-modal-title" className="off-screen">

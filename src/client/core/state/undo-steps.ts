@@ -7,6 +7,9 @@ import { type EditorView, editorView } from "./editor-view";
 import { setAt } from "./set-at";
 import type { State } from "./state";
 
+/** A dialog in which the draft is edited. */
+export type Workplace = { readonly id: string; readonly name: string };
+
 /** One step that the writer can undo. */
 export type UndoEntry = {
   /** The step's operations, in the order in which they were applied. */
@@ -14,11 +17,11 @@ export type UndoEntry = {
   /** Where the writer made it. */
   readonly view?: EditorView | undefined;
   /** The dialog in which it was made. */
-  readonly workplace?: string | null | undefined;
+  readonly workplace?: Workplace | null | undefined;
   /** The caret before it, where that was in a note or a card. On the page it is known anyway. */
   readonly "beside-page"?: Place | undefined;
-  /** Then the title page was changed, which holds no text of the document and isn't undone. The change is empty. */
-  readonly "title-page?"?: boolean;
+  /** What was changed then, if it is beside the document and isn't undone. The change is empty. */
+  readonly beside?: ":title-page" | ":headers";
   /** The writer knows that nothing of it can be taken back now. */
   readonly "told?"?: boolean;
   /** What co-writers did after it; undoing has to move past that. */
@@ -40,7 +43,7 @@ declare module "./state" {
       /** The next edit belongs to the newest step: that has brought what it needs. */
       readonly "joins-next?"?: boolean;
       /** The open dialog in which the draft is edited. */
-      readonly workplace?: string | null;
+      readonly workplace?: Workplace | null;
     };
   }
 }

@@ -16,7 +16,7 @@ export function useTitlePage() {
   const { id } = script;
   const save = (saving: AppEvent) => {
     dispatch(saving);
-    dispatch(event(":undo/title-page-changed"));
+    dispatch(event(":undo/changed-beside", { what: ":title-page" }));
   };
   return {
     script,

@@ -89,7 +89,10 @@ function saveTitlePage(state: State, ...values: readonly (readonly [Path, unknow
   const typed = values.flatMap(([path, , from]) => (from === undefined ? [] : [[at(path), from] as const]));
   const change = { overrides, "typed-from": dict(typed) };
   return id
-    ? [event(":scripts/update-info", { "script-id": id, ...change }), event(":undo/title-page-changed")]
+    ? [
+        event(":scripts/update-info", { "script-id": id, ...change }),
+        event(":undo/changed-beside", { what: ":title-page" }),
+      ]
     : [];
 }
 

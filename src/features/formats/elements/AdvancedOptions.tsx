@@ -104,12 +104,16 @@ function AdvancedOptions() {
   const { text } = useApp();
   const asked = useQuery(":doc-menu/current-kind");
   const edited = useEditedKind();
-  const current = useSections().some(({ value }) => value === asked) ? asked : edited?.kind;
+  const sections = useSections();
+  const current = sections.some(({ value }) => value === asked) ? asked : edited?.kind;
+  const title = text("format/advanced-format-opts", "Advanced Format Options");
+  const section = sections.find(({ value }) => value === current)?.label;
+  useWorkplace(section ? `${title}: ${section}` : title, `format/${current}`);
   return (
     <div className={classes("settings-dialog advanced-format", useQuery(":window/narrow?") && "is-narrow")}>
       <header className="settings-top">
         <h2 id="advanced-format-title" className="f5 semibold">
-          {text("format/advanced-format-opts", "Advanced Format Options")}
+          {title}
         </h2>
       </header>
       <SectionList current={current} />
@@ -134,7 +138,6 @@ function AdvancedOptions() {
 function AdvancedOptionsModal() {
   const isDraft = useQuery(":topic/draft?");
   const isOpen = useOpen(advancedFlag) && isDraft === true;
-  useWorkplace(isOpen && "format");
   return (
     <Modal open={isOpen} shadowEvent={close} aria-labelledby="advanced-format-title">
       <AdvancedOptions />

@@ -7,7 +7,6 @@ import { ScriptSettings } from "@client/ui/displays/ScriptSettings";
 import { SettingRow } from "@client/ui/displays/SettingRow";
 import { classes } from "@client/ui/styles/colors";
 import { placeSettingsTab } from "@features/settings/registry";
-import { dict, type Keyword } from "@model/data";
 import { headerFooterPlaceholders, sectionNames } from "@model/document/lines/headers-footers";
 import { wholeNumberIn } from "@model/formats/format-values";
 import { type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
@@ -165,10 +164,7 @@ function CellEditor() {
 
 export function HeadersPane() {
   const { dispatch, text } = useApp();
-  const { id, info } = useEditedScript();
-  const save = (key: Keyword, value: unknown) =>
-    id &&
-    dispatch(event(":scripts/update-info", { "script-id": id, overrides: dict([[[":page", key], value]]) }));
+  const { info } = useEditedScript();
   const isOnFirstPage = info?.page?.["first-header-page"] === 0;
   const showsContinued = Boolean(info?.page?.["show-continued?"]);
   const continued = text("script/continued", "CONTINUED");
@@ -178,14 +174,25 @@ export function HeadersPane() {
         label={text("format/headers-on-first-page", "Show headers/footers on first page")}
         names={hideOrShow(text)}
         on={isOnFirstPage}
-        onClick={() => save(":first-header-page", isOnFirstPage ? 1 : 0)}
+        onClick={() =>
+          dispatch(
+            event(":scripts/set-header-option", {
+              option: ":first-header-page",
+              value: isOnFirstPage ? 1 : 0,
+            }),
+          )
+        }
       />
       <IntroPagesRow />
       <NamedSwitchRow
         label={`${text("format/show-continued", "Show page breaks within scene as ")}(${continued})`}
         names={hideOrShow(text)}
         on={showsContinued}
-        onClick={() => save(":show-continued?", !showsContinued)}
+        onClick={() =>
+          dispatch(
+            event(":scripts/set-header-option", { option: ":show-continued?", value: !showsContinued }),
+          )
+        }
       />
       <div className="format-paper header-sketch">
         <CellRow section="header" />

@@ -47,6 +47,10 @@ declare module "@client/core/loop/events" {
     ":section-input/update-field": null;
     ":section-input/toggle-style": { readonly style: CellStyle };
     ":scripts/set-intro-pages": { readonly number: number };
+    ":scripts/set-header-option": {
+      readonly option: ":first-header-page" | ":show-continued?";
+      readonly value: unknown;
+    };
   }
 }
 
@@ -75,7 +79,14 @@ function savePage(
   const onPage = <Value>(values: readonly (readonly [Path, Value])[]) =>
     dict(values.map(([below, value]): [Path, Value] => [[":page", ...below], value]));
   const given = { overrides: onPage(changes), "typed-from": onPage(typed) };
-  return id ? { dispatch: [event(":scripts/update-info", { "script-id": id, ...given })] } : {};
+  return id
+    ? {
+        dispatch: [
+          event(":scripts/update-info", { "script-id": id, ...given }),
+          event(":undo/changed-beside", { what: ":headers" }),
+        ],
+      }
+    : {};
 }
 
 /** `from` is what a typed text was before. */
@@ -125,6 +136,8 @@ handle(":section-input/update-field", ({ state }) => {
 handle(":section-input/toggle-style", ({ state }, { style }) =>
   saveCell(state, { [style]: !cellTemplate(editedScript(state), inputOf(state))[style] }),
 );
+
+handle(":scripts/set-header-option", ({ state }, { option, value }) => savePage(state, [[[option], value]]));
 
 handle(":scripts/set-intro-pages", ({ state }, { number }) =>
   savePage(state, [[[":offset"], Math.min(number, MOST_INTRO_PAGES)]]),

@@ -19,12 +19,12 @@ export function NarrowPanels() {
   const showsInspector = useOpen(INSPECTOR_FLAG);
   const closeInspector = useClose(INSPECTOR_FLAG);
   const panel = showsInspector ? "inspector" : showsLists ? "lists" : undefined;
-  useWorkplace(showsInspector && "inspector");
   const isInspecting = useQuery(":schedule/inspected") !== undefined;
   const titles = {
     lists: text("schedule/views", "Views"),
     inspector: text("schedule/inspector", "Inspector"),
   };
+  useWorkplace(showsInspector && titles.inspector);
   const close = () => {
     setShowsLists(false);
     closeInspector();
