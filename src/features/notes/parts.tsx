@@ -10,7 +10,7 @@ import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { useAnswers } from "@client/ui/use-answers";
 import type { Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { InputHTMLAttributes } from "react";
+import type { ComponentProps } from "react";
 import { isCategory, kindRank, type NoteKind } from "./note-kinds";
 
 export const noIds: readonly ParagraphId[] = [];
@@ -30,7 +30,7 @@ export function Title({ title, indexes }: { readonly title: string; readonly ind
   return <span className="truncate">{marked}</span>;
 }
 
-type SearchProps = InputHTMLAttributes<HTMLInputElement> & { readonly onText: (text: string) => void };
+type SearchProps = ComponentProps<"input"> & { readonly onText: (text: string) => void };
 
 export function SearchField({ onText, ...input }: SearchProps) {
   const label = useApp().text("search", "Search");

@@ -5,7 +5,7 @@ import { isCovered } from "@client/core/window/covered";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
-import { usePanelKeys } from "@client/ui/overlays/Menu";
+import { useKeysOfText, usePanelKeys } from "@client/ui/overlays/Menu";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { Popover } from "@client/ui/overlays/Popover";
 import { positionAtAnchor } from "@client/ui/overlays/position";
@@ -81,6 +81,7 @@ function ElementList({ close, children }: { readonly close: AppEvent; readonly c
   const { dispatch, text } = useApp();
   const list = useRef<HTMLDivElement>(null);
   const keys = usePanelKeys(list, { isOff: false, isNested: false, close: () => dispatch(close) });
+  useKeysOfText(list, () => dispatch(close));
   return (
     <div
       ref={list}

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useKeysOfText } from "@client/ui/overlays/Menu";
 import { Popover } from "@client/ui/overlays/Popover";
 import { PalettePicker } from "@client/ui/pickers/ColorPicker";
 import type { Color } from "@client/ui/styles/colors";
@@ -40,6 +41,19 @@ export function ColorPalette() {
       color={typeof present === "string" ? present : null}
       onPick={apply}
     />
+  );
+}
+
+function OpenPalette() {
+  const { dispatch } = useApp();
+  const panel = useRef<HTMLDivElement>(null);
+  useKeysOfText(panel, () => dispatch(event(":ui/toggle-off", { flag: menuFlags.colors })));
+  return (
+    <div ref={panel}>
+      <Bar>
+        <ColorPalette />
+      </Bar>
+    </div>
   );
 }
 
@@ -123,9 +137,7 @@ export function FormatButtons({ noUpperCase, withPalette }: Props) {
           autoFlip
           shadow
         >
-          <Bar>
-            <ColorPalette />
-          </Bar>
+          <OpenPalette />
         </Popover>
       )}
       <Popover

@@ -171,7 +171,7 @@ export function Menu(props: MenuProps) {
  * A menu that was opened by pointer leaves the caret in the text. Escape closes it before the field hears the key, and
  * it goes when somebody writes on.
  */
-function useKeysOfText(panel: RefObject<HTMLElement | null>, close: () => void): void {
+export function useKeysOfText(panel: RefObject<HTMLElement | null>, close: () => void): void {
   const latest = useRef(close);
   latest.current = close;
   useEffect(() => {

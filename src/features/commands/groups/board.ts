@@ -78,6 +78,7 @@ export const boardEntries: readonly CommandEntry[] = [
     ...keys("Mod+Shift+k"),
     contexts: [":outlining"],
     event: event(":settings/toggle", { path: [":board", ":key-beats?"] }),
+    apps: ["kestranepro"],
     descs: phrases(highlight, ["Key Beats"]),
     icon: ":ui/star",
     "icon-size": 16,

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
+import { useFocusOnce } from "@client/ui/instance";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { Popover } from "@client/ui/overlays/Popover";
 import type { Paragraph } from "@model/document/paragraph";
@@ -20,6 +21,7 @@ const flagOf = (location: NoteLocation) => [":nav-history/open?", location];
 function Choices({ location, note }: Props) {
   const { dispatch, text } = useApp();
   const [query, setQuery] = useState("");
+  const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
   const entries = useEntries().filter(isNoteEntry);
   const visited = new Set([note?.id, ...(useQuery(":notes/history", location) ?? noIds).toReversed()]);
   const recent = [...visited]
@@ -44,6 +46,7 @@ function Choices({ location, note }: Props) {
       <h3>{text("notes/recently-open", "Recently Open")}</h3>
       {recent.map(row)}
       <SearchField
+        ref={focusOnce}
         id="notes-dropdown-search"
         value={query}
         onText={setQuery}

@@ -1,3 +1,4 @@
+import { isDocumentFlavour } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
@@ -16,11 +17,16 @@ type Wanted = {
   readonly settings: BoardSettings | undefined;
   readonly filter: Ids;
   readonly me: string | undefined;
+  /** Documents have no key blocks, but the writer may have highlighted key beats in an earlier build. */
+  readonly isDocument: boolean | undefined;
 };
 
 /** Whether the beat is among those that the toolbar's highlights and the filter single out. */
-export function isSingledOut(beat: Paragraph | undefined, { settings, filter, me }: Wanted): boolean {
-  if (settings?.["key-beats?"] && !beat?.["key-beat?"]) return false;
+export function isSingledOut(
+  beat: Paragraph | undefined,
+  { settings, filter, me, isDocument }: Wanted,
+): boolean {
+  if (settings?.["key-beats?"] && !isDocument && !beat?.["key-beat?"]) return false;
   if (settings?.["my-beats?"] && !lookup(beat?.assignees, me ?? "")) return false;
   return filter.length === 0 || filter.some((id) => id === beat?.id || referencedIds(beat).includes(id));
 }
@@ -33,6 +39,7 @@ export function shownBeats(state: State, ids: Ids): Ids {
     settings: accountSetting(state, [":board"]) as BoardSettings | undefined,
     filter: filterIds(state),
     me: state["current-account"]?.id,
+    isDocument: isDocumentFlavour(state),
   };
   return ids.filter((id) => !hidden.includes(id) && isSingledOut(paragraphById(state, id), wanted));
 }

@@ -52,7 +52,8 @@ function useMatches(beat: Paragraph | undefined): boolean {
   const settings = useQuery(":board/settings");
   const filter = useQuery(":cards/filter-ids");
   const me = useQuery(":current-account")?.id;
-  return isSingledOut(beat, { settings, filter, me });
+  const isDocument = useQuery(":plumetta?");
+  return isSingledOut(beat, { settings, filter, me, isDocument });
 }
 
 /** The cards of a sequence, from its first on. */

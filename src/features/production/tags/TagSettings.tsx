@@ -50,7 +50,14 @@ function ShortcutCapture({ tag }: OfTag) {
       >
         {tag.shortcut?.key ?? "?"}
       </button>
-      <Popover open={isCapturing} anchor={button} anchorCorner="bottom right" popoverCorner="top right">
+      {/* A click beside it counts where it goes. */}
+      <Popover
+        open={isCapturing}
+        anchor={button}
+        anchorCorner="bottom right"
+        popoverCorner="top right"
+        useLegacy
+      >
         <p role="status" className="tag-key-hint panel">
           {text("production.tags/shortcut-hint", "Press a key to assign a new shortcut")}
         </p>
