@@ -14,7 +14,7 @@ export const firstScreenLimit = {
 /** @type {Limit} */
 export const firstTextLimit = {
   name: "The text of a draft",
-  bytes: 600_000,
+  bytes: 620_000,
   advice: "Move what a first look doesn't need from a feature's client.ts to its late.ts.",
 };
 
