@@ -394,19 +394,26 @@ test("a refused resolve is taken back", () => {
   expect(window.ask(question(":comments/sidebar-ids"))).toEqual(["first"]);
 });
 
-test("whoever resolves a thread with half an answer in its field is asked first, and the answer goes first", () => {
-  const window = draftWith(stored("first"));
-  const resolve = () => window.dispatch(event(":comments/toggle-complete", { "comment-id": "first" }));
-  const isResolved = () => Boolean(commentById(window.state, "first")?.["resolved-at"]);
-  window.dispatch(event(":comments/open", { "comment-id": "first" }));
-  window.dispatch(event(":comments/set-new-content", { "comment-id": "first", "reply?": true, ...half }));
-  resolve();
-  expect([window.events().at(-1)?.[0], isResolved()]).toEqual([":ui.prompt/open", false]);
-  window.dispatch(event(":comments/submit", { "comment-id": "first", "reply?": true }));
-  resolve();
-  expect(isResolved()).toBe(true);
-  expect([...values(window.state["unsent-comments"])]).toMatchObject([{ ...half, "to-open?": true }]);
-});
+test.each([
+  ["on the page", event(":comments/open", { "comment-id": "first" })],
+  ["on a card", event(":comments/open", { "paragraph-id": "a" })],
+  ["on a strip", event(":comments/reindex")],
+])(
+  "whoever resolves a thread %s with half an answer is asked first, and the answer goes first",
+  (_, opening) => {
+    const window = draftWith(stored("first", on("a")));
+    const resolve = () => window.dispatch(event(":comments/toggle-complete", { "comment-id": "first" }));
+    const isResolved = () => Boolean(commentById(window.state, "first")?.["resolved-at"]);
+    window.dispatch(opening);
+    window.dispatch(event(":comments/set-new-content", { "comment-id": "first", "reply?": true, ...half }));
+    resolve();
+    expect([window.events().at(-1)?.[0], isResolved()]).toEqual([":ui.prompt/open", false]);
+    window.dispatch(event(":comments/submit", { "comment-id": "first", "reply?": true }));
+    resolve();
+    expect(isResolved()).toBe(true);
+    expect([...values(window.state["unsent-comments"])]).toMatchObject([{ ...half, "to-open?": true }]);
+  },
+);
 
 test("whoever resolves one after the other and goes on comes to each, and then to what was left", () => {
   const at = (id: string, offset: number) => ({

@@ -16,7 +16,7 @@ import {
   withMember,
   withReaction,
 } from "@model/comments/records";
-import { equal, putAll } from "@model/data";
+import { equal, lookup, putAll } from "@model/data";
 import type { RichText } from "@model/document/rich-text";
 import { recalculate } from "../composer/write-events";
 import { commentById, commentsOf, commentsOps, indexEntryOf } from "../state";
@@ -123,7 +123,8 @@ handle(":comments/toggle-complete", ({ state, now, text, event: again }, { "comm
   if (!comment) return;
   const resolves = !comment["resolved-at"];
   // An answer that is still in its field goes first, or it would open the thread again.
-  if (resolves && commentsOf(state)["open-comment-id"] === id)
+  const { "open-comment-id": openId, replies } = commentsOf(state);
+  if (resolves && (openId === id || !isBlankComment(lookup(replies, id))))
     return { dispatch: [event(":comments/?close", { "comment-id": id, "after-events": [again] })] };
   const message = text(
     "comments/resolve-error",

@@ -210,12 +210,8 @@ function afterSending(
 handle(":comments/?close", (context, asked) => {
   const { state } = context;
   const after = asked?.["after-events"] ?? [];
-  const isAll = asked?.["all?"];
-  if (!isAnythingOpen(state) && !isAll) return { dispatch: after };
-  return afterSending(context, unsentTexts(state, asked?.["comment-id"], isAll), [
-    event(":comments/close"),
-    ...after,
-  ]);
+  const unsent = unsentTexts(state, asked?.["comment-id"], asked?.["all?"]);
+  return afterSending(context, unsent, isAnythingOpen(state) ? [event(":comments/close"), ...after] : after);
 });
 
 handle(":comments/?cancel-edit", (context) => {
