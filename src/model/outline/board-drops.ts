@@ -36,6 +36,7 @@ import {
   reachDropped,
   sceneLinks,
   sectionsOf,
+  withBeatsInside,
 } from "./outline";
 
 export type BeatDrop = {
@@ -187,8 +188,7 @@ export const landingOf = (
 /** What a drop of beats does: their text follows them, and a column's name stays with the column. */
 export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
   const named = drop["beat-ids"].filter((id) => isBeat(paragraphById(state, id)));
-  // Cards on lines go along.
-  const ids = isOnBoard(state, named[0]) ? beatsIn(state, sectionsOf(state, named)) : named;
+  const ids = withBeatsInside(state, named);
   const target = drop["to-id"] ?? null;
   if (ids.length === 0 || (target && (ids.includes(target) || !paragraphById(state, target)))) return [];
   if (drop["inbox?"]) return intoInboxOps(state, ids, drop);

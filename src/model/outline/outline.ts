@@ -86,6 +86,10 @@ export function sectionsOf(
   return ids;
 }
 
+/** These beats with all whose cards stand in their text. */
+export const withBeatsInside = (state: HoldsDocument, beatIds: Ids): Ids =>
+  isOnBoard(state, beatIds[0]) ? beatsIn(state, sectionsOf(state, beatIds)) : beatIds;
+
 export const sectionIds = (state: HoldsDocument, beatId: ParagraphId | null | undefined): Ids =>
   beatId ? sectionsOf(state, [beatId]) : [];
 

@@ -3,7 +3,7 @@
 import { paragraphById } from "@model/document/paragraph";
 import { removeBeatsOps } from "@model/outline/beat-ops";
 import { isBeat } from "@model/outline/cards";
-import { subBeatIds } from "@model/outline/outline";
+import { subBeatIds, withBeatsInside } from "@model/outline/outline";
 import { arrivalOps, travellingBeats } from "@model/outline/travelling-beats";
 import { tellWriters } from "@service/drafts/moved-text";
 import { takeSnapshot } from "@service/drafts/snapshots";
@@ -68,7 +68,7 @@ const move: Step = (service, connection, accountId, fields) => {
 
   const [from, to] = [outlineOf(service, source.draft.id), outlineOf(service, target.draft.id)];
   if (isBeat(paragraphById(from, beatId))) {
-    const leaving = [beatId, ...subBeatIds(from, beatId)];
+    const leaving = withBeatsInside(from, [beatId, ...subBeatIds(from, beatId)]);
     const travelling = travellingBeats(from, leaving);
     if ([...travelling.beats, ...travelling.text].some(({ id }) => paragraphById(to, id)))
       throw refused("That episode already holds a copy of this beat. Nothing was moved.");

@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, keys, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
-import { beatsPath } from "@model/outline/cards";
+import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import type { DocumentOperation } from "@model/operations/types";
+import { beatsPath, setFieldOps } from "@model/outline/cards";
 import type { Episode } from "@model/outline/season";
 import { boardOf, scriptOf } from "@model/outline/test-outline";
 import { type Scripted, testModel } from "@service/ai/test-model";
@@ -44,6 +45,12 @@ async function head(draft: string) {
 /** Without the empty line that a script starts with. */
 const textOf = async (draft: string) => scriptOf(await head(draft)).replace(" _", "");
 
+async function edit(draft: string, ...operations: readonly DocumentOperation[]) {
+  const envelope = { "envelope-id": randomUUID(), "base-id": (await head(draft)).changeId };
+  ada.send(":editor/opss", { ...envelope, topic: topicOf(draft), opss: [operations], "join?": true });
+  await ada.next(":backend/ack");
+}
+
 /** Each letter becomes an act of one beat, with a heading and a line. */
 async function writeActs(draft: string, names: string): Promise<readonly Paragraph[]> {
   const beats = [...names].map((name) =>
@@ -53,13 +60,11 @@ async function writeActs(draft: string, names: string): Promise<readonly Paragra
     newParagraph(":scene", { content: { t: `${title?.t}1` }, "beat-id": id }),
     newParagraph(":action", { content: { t: `${title?.t}2` } }),
   ]);
-  const operations = [
+  await edit(
+    draft,
     [":insert-paragraphs-after", { path: beatsPath, paragraphs: beats }],
     [":insert-paragraphs-after", { path: mainOrder, paragraphs: text }],
-  ];
-  const envelope = { "envelope-id": randomUUID(), "base-id": (await head(draft)).changeId };
-  ada.send(":editor/opss", { ...envelope, topic: topicOf(draft), opss: [operations], "join?": true });
-  await ada.next(":backend/ack");
+  );
   return beats;
 }
 
@@ -124,6 +129,22 @@ describe("a series", () => {
     // Safe: a version holds a document.
     const texts = versions.map(({ document }) => scriptOf({ document: document as Document }));
     expect(texts).toContain("C1 C2 A1 A2");
+  });
+
+  test("a beat takes a card along that begins an act in its text", async () => {
+    const { first, second, move } = await season();
+    const { document } = await head(first["draft-id"]);
+    const line = orderParagraphs({ document }).find(({ content }) => content?.t === "A2")!;
+    const moment = newParagraph(":outline/beat", { title: { t: "M" }, "act-name": "m" });
+    await edit(
+      first["draft-id"],
+      [":insert-paragraphs-after", { path: beatsPath, paragraphs: [moment] }],
+      ...setFieldOps(line, ":beat-id", moment.id),
+    );
+    ada.send(":drafts/move-episode-beat-in", move);
+    await ada.next(":backend/move-locked-beat-ins-done");
+    expect(boardOf(await head(second["draft-id"]))).toBe("B A M");
+    expect(boardOf(await head(first["draft-id"]))).toBe("");
   });
 
   test("nothing moves out of a script that one may only read", async () => {
