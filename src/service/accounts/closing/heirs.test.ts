@@ -48,11 +48,11 @@ const onDesks = (script: string) =>
 type Ids = Readonly<Record<"script-id" | "project-id", string>>;
 
 const deleteProject = (ids: Ids) => ada.mutate(":projects/delete", ids);
-const moveAway = async (ids: Ids) =>
-  ada.mutate(":scripts/move-to-project", {
-    ...ids,
-    ...thenOf(await ada.mutate(":projects/create", { name: "Elsewhere" })),
-  });
+const moveAway = async (ids: Ids) => {
+  const elsewhere = thenOf(await ada.mutate(":projects/create", { name: "Elsewhere" }));
+  await ada.mutate(":scripts/move-to-project", { ...ids, ...elsewhere });
+  return elsewhere;
+};
 const moveBack = (ids: Ids) => ada.mutate(":scripts/move-to-project", ids);
 const changeBea = async (ids: Ids, level: keyof Ids, action: "remove" | "set-role") => {
   const { id } = await bea.ask([":current-account"]);
@@ -114,6 +114,18 @@ test.each<[string, readonly [string, string, string], (ids: Ids) => Promise<unkn
     ["owner", "-", "author"],
     async (ids) => {
       await moveAway(ids);
+      await changeBea(ids, "project-id", "remove");
+      return moveBack(ids);
+    },
+    "ada",
+    "bea",
+  ],
+  [
+    "Ada lets Bea into the other project, removes her from the first, and it returns",
+    ["owner", "author", "author"],
+    async (ids) => {
+      const elsewhere = await moveAway(ids);
+      await share(ada, bea, elsewhere);
       await changeBea(ids, "project-id", "remove");
       return moveBack(ids);
     },

@@ -96,15 +96,15 @@ export function keepForMembers(
   keepers: ReadonlySet<string>,
   nextProjectId?: string,
 ): void {
-  const own = grants(store, "script-id", script.id);
-  const hasOwner = own.some(({ role }) => role === "owner");
   const mayAsMuch = ({ "account-id": id, role }: Collaborator) =>
     implies(projectRole(store, id, nextProjectId), role);
-  for (const grant of own) {
+  for (const grant of grants(store, "script-id", script.id)) {
     const from = grant.role !== "owner" && grant["kept-from"];
     if (from && (from === nextProjectId || mayAsMuch(grant)))
       store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
   }
+  const own = grants(store, "script-id", script.id);
+  const hasOwner = own.some(({ role }) => role === "owner");
   for (const grant of grants(store, "project-id", script["project-id"])) {
     const { "account-id": id, role, info } = grant;
     if (!keepers.has(id) || accountsOf(own).includes(id) || mayAsMuch(grant)) continue;
