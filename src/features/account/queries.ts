@@ -82,9 +82,11 @@ query(":settings/unsent", (path) => ({
     question(":session/stored", UNSENT_TEXTS),
     question(":session/stored", "local"),
   ],
-  // Earlier versions kept it among the settings of the device.
-  derive: (account: Account | null | undefined, texts: unknown, settings: unknown) =>
-    getIn(texts, [account?.id ?? "", ...path]) ?? getIn(settings, path),
+  derive: (account: Account | null | undefined, texts: unknown, settings: unknown) => {
+    const kept = getIn(texts, [account?.id ?? "", ...path]);
+    // Earlier versions kept it among the settings of the device. Null stands for what was sent since.
+    return (kept === undefined ? getIn(settings, path) : kept) ?? undefined;
+  },
 }));
 
 const remote = (kind: Keyword, id: string, maxAge: number) => ({ path: [kind, id], "max-age": maxAge });

@@ -9,8 +9,10 @@ import { unsentTextPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
+import { question } from "@client/core/views/queries";
 import { dict, entries, getIn, type Path } from "@model/data";
 import "./csrf";
+import "./queries";
 import "./sign-in/login";
 import "./logout";
 import "./refresh";
@@ -153,6 +155,16 @@ test("what was typed and not sent is there for the same account after its next l
     return getIn(page.state, unsentTextPath(accountId, conclusion));
   };
   expect([found("a1"), found("b2")]).toEqual(["It moves.", undefined]);
+});
+
+test("what an earlier version kept unsent is there until it is sent", () => {
+  const path = [":review-conclusions", "r"] as const;
+  const page = testSystem({ state: signedIn });
+  page.dispatch(event(":settings/set-local", { p: path, v: "It moves." }));
+  const shown = () => page.ask(question(":settings/unsent", path));
+  expect(shown()).toBe("It moves.");
+  page.dispatch(event(":settings/keep-unsent", { p: path, v: null }));
+  expect(shown()).toBeUndefined();
 });
 
 test("settings reach the service in their order, also after a failure", () => {
