@@ -9,13 +9,14 @@ import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import type { EditedDraft } from "@features/drafts/queries";
 import { snapshotDocument, snapshotRecord } from "@features/snapshots/records";
 import { type Dict, equal, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
 import { type ExportForm, type ExportRequest, hasFaultyRange } from "@model/files/export-form";
 import { outlineData } from "@model/files/outline-data";
-import { shownOutlineForm } from "@model/merge/shown-part";
+import { shownOutlineForm, shownPart } from "@model/merge/shown-part";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import type { LocalPdfRequest } from "@model/print/local-request";
@@ -51,7 +52,7 @@ declare module "@client/core/loop/events" {
     ":scripts/desk-export-loaded": {
       readonly "script-id": ScriptId;
       readonly "draft-id": DraftId;
-      readonly reply?: Dict<Path, { readonly document?: Document }>;
+      readonly reply?: Dict<Path, EditedDraft & { readonly document?: Document }>;
     };
     ":export/failed": {
       readonly "local?"?: boolean;
@@ -206,8 +207,9 @@ handle(":scripts/desk-export", ({ state }, { "script-id": scriptId }) => {
 });
 
 handle(":scripts/desk-export-loaded", ({ state }, { "script-id": scriptId, "draft-id": draftId, reply }) => {
-  const document = lookup(reply, [":drafts", draftId])?.document;
-  if (!document) return { dispatch: [event(":export/failed")] };
+  const draft = lookup(reply, [":drafts", draftId]);
+  if (!draft?.document) return { dispatch: [event(":export/failed")] };
+  const document = shownPart(draft.document, draft.info?.["excerpt-config"]);
   const script = findScript(state, scriptId);
   return save({
     title: script?.title?.trim() || "untitled",

@@ -1,5 +1,6 @@
 import { dict } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
+import { hidesOutline, hidesScript } from "@model/merge/shown-part";
 import { LONGEST_REVIEW_NAME, LONGEST_REVIEW_TEXT } from "@model/reviews/review";
 import { accountByEmail, emailOf } from "@service/accounts/accounts";
 import type { Draft, Snapshot } from "@service/drafts/records";
@@ -91,6 +92,9 @@ serveAction(":reviews/create", async (request, params, { draft, script }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);
   if (!account["confirmed-at"]) throw refused("Please confirm your email address first.");
+  const parts = draft.info["excerpt-config"];
+  if (fields["outline"] === true ? hidesOutline(parts) : hidesScript(parts))
+    throw refused("This copy hides what you want to have reviewed.");
   const earlierId = optionalId(fields, "based-on");
   const earlier = earlierId ? reviewFor(store, account.id, earlierId, draft.id) : undefined;
   const { stored, mail } = earlier ? toEarlierReviewer(request, earlier) : deliveryOf(request, fields);

@@ -119,6 +119,18 @@ test.each<[string, object, object, readonly string[]]>([
   expect(text.match(/Shown card|Waves/g) ?? []).toEqual(known);
 });
 
+test.each([
+  ["script", { "script?": false }, { "full?": true }, 422],
+  ["script", { "script?": false }, { outline: true }, 200],
+  ["outline", { "outline?": false }, { "full?": true }, 200],
+  ["outline", { "outline?": false }, { outline: true }, 422],
+])("of a copy that hides the %s (%o), a review of %o gives %i", async (_, excerpt, scope, status) => {
+  const { draft } = await written();
+  const fields = { "draft-id": draft, "excerpt-config": { "keep-history?": true, ...excerpt } };
+  const copy = thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"];
+  expect((await ada.mutate(":reviews/create", { "draft-id": copy, ...scope })).status).toBe(status);
+});
+
 test("a template that somebody else takes has no contact on its title page", async () => {
   const titlePage = { contact: { t: "Secret 555 0100" }, "contact-left": { t: "Secret Street" } };
   const info = { "title-page": { ...titlePage, title: { t: "Shown title" } } };
