@@ -44,6 +44,8 @@ declare module "@client/core/state/state" {
       readonly "order-path"?: OrderPath;
       /** They were cut, and wait to be pasted. */
       readonly "cut?"?: boolean;
+      /** How many steps could be undone before. */
+      readonly "after-steps"?: number;
     };
   }
 }
@@ -148,6 +150,7 @@ handle(":clipboard/copy-paragraphs", ({ state }, payload = {}) => {
           paragraphs,
           "order-path": currentOrder(state),
           "cut?": cuts,
+          "after-steps": state.edit?.history?.undos?.length ?? 0,
         }),
       ],
       "write-clipboard": Boolean(payload["system-clipboard?"]) && clipboardContents(state, paragraphs),

@@ -123,6 +123,17 @@ const edits: readonly (readonly [string, (editor: Editor) => void])[] = [
     },
   ],
   [
+    "cutting and pasting it twice, then with the ends of its neighbours",
+    ({ select, copy, pasteAt }) => {
+      select(TARGET, TARGET + 1, BELOW.length);
+      copy(true);
+      pasteAt(0, "Top.".length);
+      select(0, TARGET + 1, 5, 2);
+      copy(true);
+      pasteAt(0, 2);
+    },
+  ],
+  [
     "pasting a copy over it",
     ({ select, copy, pasteOver }) => {
       select(TARGET, TARGET + 1, BELOW.length);
