@@ -55,34 +55,41 @@ export type FormatTemplate = {
   readonly info: Pick<ScriptInfo, "page" | "title-page">;
 };
 
+type OwnSettings = {
+  readonly "key-bindings"?: Dict<string, unknown>;
+  readonly "next-kinds"?: { readonly custom?: Dict<string, Dict<Keyword, Keyword>> };
+};
+
+/** The keys of elements, and what follows them, as an account has them in one script. */
+export function elementSettings(
+  settings: OwnSettings | null | undefined,
+  scriptId: string,
+): TemplateFormat["user-settings"] {
+  const keyBindings = lookup(settings?.["key-bindings"], scriptId);
+  const nextKinds = lookup(settings?.["next-kinds"]?.custom, scriptId);
+  return {
+    ...(keyBindings !== undefined && { "key-bindings": keyBindings }),
+    ...(nextKinds && { "next-kinds": nextKinds }),
+  };
+}
+
 type HoldsScript = HoldsFormat & {
   readonly edit?: { readonly draft?: { readonly "script-id"?: string | null } | null } | null;
   readonly scripts?: Dict<string, { readonly info?: ScriptInfo | null }>;
-  readonly "current-account"?: {
-    readonly settings?: {
-      readonly "key-bindings"?: Dict<string, unknown>;
-      readonly "next-kinds"?: { readonly custom?: Dict<string, Dict<Keyword, Keyword>> };
-    } | null;
-  } | null;
+  readonly "current-account"?: { readonly settings?: OwnSettings | null } | null;
 };
 
 /** The format of the open script as a template; nothing when none is open. */
 export function templateFromDocument(state: HoldsScript): FormatTemplate | undefined {
   const scriptId = state.edit?.draft?.["script-id"];
   if (!scriptId) return undefined;
-  const settings = state["current-account"]?.settings;
-  const keyBindings = lookup(settings?.["key-bindings"], scriptId);
-  const nextKinds = lookup(settings?.["next-kinds"]?.custom, scriptId);
   const customElements = state.document?.["custom-elements"];
   const info = lookup(state.scripts, scriptId)?.info;
   return {
     format: {
       // As it is stored: what follows from the page and from the kinds goes on following from them.
       ...state.document?.format,
-      "user-settings": {
-        ...(keyBindings !== undefined && { "key-bindings": keyBindings }),
-        ...(nextKinds && { "next-kinds": nextKinds }),
-      },
+      "user-settings": elementSettings(state["current-account"]?.settings, scriptId),
       ...(customElements && { "custom-elements": customElements }),
     },
     info: {

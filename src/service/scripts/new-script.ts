@@ -1,4 +1,5 @@
 import type { Document } from "@model/document/paragraph";
+import { elementSettings } from "@model/document/structure-template";
 import { implies } from "@model/sharing/roles";
 import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
@@ -142,7 +143,8 @@ serveRoute("POST /scripts", async (request) => {
       to: script["project-id"],
       accountId: account.id,
     });
-    keepUserSettings(request, account.id, script.id, start?.userSettings);
+    const own = copiedId ? elementSettings(account.settings, copiedId) : start?.userSettings;
+    keepUserSettings(request, account.id, script.id, own);
     return createdAnswer(script);
   });
 });

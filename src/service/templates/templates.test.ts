@@ -38,9 +38,10 @@ test("a script starts with its template's text, picture and format; the keys go 
     { "image-id": "original" },
   ]);
   expect(document.format).toEqual({ page: { lines: 40 } });
-  expect(getIn(await ada.ask([":current-account"]), [":settings", ":key-bindings", script])).toEqual({
-    scene: "1",
-  });
+  const copy = await newScript(ada, { "script-id": script });
+  const account = await ada.ask([":current-account"]);
+  for (const each of [script, copy.script])
+    expect(getIn(account, [":settings", ":key-bindings", each])).toEqual({ scene: "1" });
 
   expect((await eve.post("/scripts", request)).status).toBe(422);
   expect((await eve.ask([":desk"]))["script-ids"]).toEqual([]);

@@ -42,17 +42,31 @@ export function kindAfter(state: State, kind: Keyword): Keyword {
   return nextKind(chosen?.default, kind, { "plumetta?": isPlumetta(state) });
 }
 
+type Offered = {
+  readonly document: Parameters<typeof elementChoices>[0];
+  readonly app: string;
+  readonly isInNote?: boolean | undefined;
+  readonly bindings?:
+    | { readonly "kind-nums"?: KindChoices<number>; readonly "kind-chars"?: KindChoices<string> }
+    | undefined;
+};
+
 /** The kinds on offer, each with the digit and the letter that choose it once the writer's own bindings are applied. */
-export function boundChoices(
-  choices: readonly ElementChoice[],
-  bindings: { readonly "kind-nums"?: KindChoices<number>; readonly "kind-chars"?: KindChoices<string> } = {},
-): readonly ElementChoice[] {
+export function offeredChoices({
+  document,
+  app,
+  isInNote,
+  bindings = {},
+}: Offered): readonly ElementChoice[] {
+  // A screenplay's own keys mean nothing in its notes.
+  if (isInNote && app !== "plumetta") return noteChoices;
+  const choices = elementChoices(document, app);
   const isOffered = (kind: Keyword) => choices.some((choice) => choice.kind === kind);
   const keyOf = <Key>(kind: Keyword, builtIn: Key | undefined, chosen: KindChoices<Key> = dict()) => {
     const own = Array.from(entries(chosen)).find(([, bound]) => bound === kind)?.[0];
     if (own !== undefined || builtIn === undefined) return own;
     // An element that took the key may have been deleted since.
-    const taker = lookup(chosen, builtIn);
+    const taker = lookup(chosen, builtIn) ?? undefined;
     return taker === undefined || (taker && !isOffered(taker)) ? builtIn : undefined;
   };
   return choices.map((choice) => ({
@@ -71,16 +85,16 @@ export function kindOfKey(choices: readonly ElementChoice[], key: string | numbe
   return found?.kind;
 }
 
-export const noteChoices: readonly ElementChoice[] = documentKinds.map((choice, num) => ({ ...choice, num }));
+const noteChoices: readonly ElementChoice[] = documentKinds.map((choice, num) => ({ ...choice, num }));
 
 /** The kinds that the focused paragraph can take. */
-export function kindChoices(state: State, isInNote = false): readonly ElementChoice[] {
-  const choices =
-    isInNote && !isPlumetta(state)
-      ? noteChoices
-      : elementChoices(state.document, state["env-info"]?.app ?? flavourId);
-  return boundChoices(choices, ofScript(state, settingsOf(state)["key-bindings"]));
-}
+export const kindChoices = (state: State, isInNote = false): readonly ElementChoice[] =>
+  offeredChoices({
+    document: state.document,
+    app: state["env-info"]?.app ?? flavourId,
+    isInNote,
+    bindings: ofScript(state, settingsOf(state)["key-bindings"]),
+  });
 
 const holdsProse = (state: State, path: OrderPath) =>
   isPlumetta(state) || containerKind(state, path) === ":note";

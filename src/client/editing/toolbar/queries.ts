@@ -6,10 +6,9 @@ import type { Keyword } from "@model/data";
 import { lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import type { ElementChoice } from "@model/document/element-kinds";
-import { elementChoices } from "@model/document/kinds-by-template";
 import type { Document } from "@model/document/paragraph";
 import type { Marks, ParagraphId } from "@model/document/rich-text";
-import { boundChoices, noteChoices } from "../paragraphs/kind-choices";
+import { offeredChoices } from "../paragraphs/kind-choices";
 
 declare module "@client/core/views/queries" {
   interface Queries {
@@ -54,11 +53,11 @@ query(":element-choices", (isInNote) => ({
     account?: Account | null,
     draft?: EditedDraft,
   ) =>
-    boundChoices(
-      isInNote && app !== "plumetta"
-        ? noteChoices
-        : elementChoices({ format, "custom-elements": custom }, app),
-      draft?.["script-id"] && lookup(account?.settings?.["key-bindings"], draft["script-id"]),
-    ),
+    offeredChoices({
+      document: { format, "custom-elements": custom },
+      app,
+      isInNote,
+      bindings: lookup(account?.settings?.["key-bindings"], draft?.["script-id"] ?? ""),
+    }),
   "check-equals?": true,
 }));

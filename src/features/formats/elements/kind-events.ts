@@ -4,10 +4,11 @@ import { editedScriptId } from "@client/core/records/script-records";
 import type { Account } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
-import { kindAfter, kindChoices } from "@client/editing/paragraphs/kind-choices";
+import { kindAfter, kindChoices, offeredChoices } from "@client/editing/paragraphs/kind-choices";
 import type { EditedDraft } from "@features/drafts/queries";
 import { type Keyword, lookup, type Path } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { flavourId } from "@model/product/build";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -58,12 +59,14 @@ handle(":elements/bind-key", ({ state }, { kind, by, key }) => {
   const scriptId = editedScriptId(state);
   const before = kindChoices(state).find((choice) => choice.kind === kind)?.[by] ?? null;
   if (!scriptId || key === before) return;
+  const unbound = offeredChoices({ document: state.document, app: state["env-info"]?.app ?? flavourId });
+  const builtIn = unbound.find((choice) => choice.kind === kind)?.[by];
   const keys = [":key-bindings", scriptId, `:kind-${by}s`];
   return {
     dispatch: [
       ...(key === null ? [] : [setting([...keys, key], kind)]),
-      // Null would remove the setting, and so give a built-in key back.
-      ...(before === null ? [] : [setting([...keys, before], false)]),
+      // Null removes the setting, and so gives back a built-in key, also to the element that had it before.
+      ...(before === null ? [] : [setting([...keys, before], before === builtIn ? false : null)]),
     ],
   };
 });
