@@ -1,5 +1,5 @@
 import type { Keyword } from "@model/data";
-import { formatDateMdy } from "@model/document/dates";
+import { monthNames } from "@model/document/dates";
 import { calendarDateOf } from "./dates";
 import type { IsoDate } from "./types";
 
@@ -15,6 +15,8 @@ const reportLabels = new Map<Keyword, string>([
 export const reportKindLabel = (kind: Keyword | null | undefined): string =>
   reportLabels.get(kind ?? ":call-sheet") ?? "Call Sheet";
 
-/** "Pilot - Call Sheet 03/15/2027" */
-export const reportTitle = (title: string, kind: Keyword | null | undefined, date?: IsoDate | null): string =>
-  `${title} - ${reportKindLabel(kind)}${date ? ` ${formatDateMdy(calendarDateOf(date))}` : ""}`;
+/** "Pilot - Call Sheet March 15, 2027": in figures, others would read another day. */
+export function reportTitle(title: string, kind: Keyword | null | undefined, date?: IsoDate | null): string {
+  const { year, month, day } = (date && calendarDateOf(date)) || {};
+  return `${title} - ${reportKindLabel(kind)}${month ? ` ${monthNames[month - 1]} ${day}, ${year}` : ""}`;
+}

@@ -138,7 +138,9 @@ function SceneFacts({ sceneId }: OfScene) {
         placeholder={preview || text("breakdown/write-synopsis", "Write a scene synopsis...")}
         isDisabled={useIsBusy()}
         value={scene?.synopsis ?? ""}
-        onSave={(typed) => dispatch(event(":scenes/set-synopsis", { ...own, synopsis: typed }))}
+        onSave={(typed, before) =>
+          dispatch(event(":scenes/set-synopsis", { ...own, synopsis: typed, "typed-from": before }))
+        }
       />
       <div className="panel-line mt2">
         <h3>{text("tags", "Tags")}</h3>

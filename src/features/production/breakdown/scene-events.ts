@@ -5,6 +5,8 @@ import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { asTyped } from "@model/operations/making/paragraph-ops";
+import { typedText } from "@model/operations/making/typed-text";
 import { elementFinder } from "@model/production/breakdown";
 import { changeFields } from "@model/production/set-fields";
 import {
@@ -25,7 +27,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":breakdown-mode/set-scene-status": OfScene & { readonly status: BreakdownStatus };
     ":scenes/set-script-day": OfScene & { readonly "script-day": string };
-    ":scenes/set-synopsis": OfScene & { readonly synopsis: string };
+    /** What was typed is joined with what others have changed since then. */
+    ":scenes/set-synopsis": OfScene & { readonly synopsis: string; readonly "typed-from"?: string };
     /** Accepts the proposals of the scene that the panel shows, or one of them. */
     ":breakdown-mode/add-auto-taggings": null;
     ":breakdown-mode/add-auto-tagging": { readonly "tagging-id": ParagraphId };
@@ -35,10 +38,15 @@ declare module "@client/core/loop/events" {
   }
 }
 
-function headingOps(state: State, id: ParagraphId, fields: Partial<SceneHeading>) {
+function headingOf(state: State, id: ParagraphId): SceneHeading | undefined {
   const heading = paragraphById(state, id);
   // Safe: the kind says so.
-  return heading?.kind === ":scene" ? changeFields(heading as SceneHeading, fields) : [];
+  return heading?.kind === ":scene" ? (heading as SceneHeading) : undefined;
+}
+
+function headingOps(state: State, id: ParagraphId, fields: Partial<SceneHeading>) {
+  const heading = headingOf(state, id);
+  return heading ? changeFields(heading, fields) : [];
 }
 
 handle(":breakdown-mode/set-scene-status", ({ state }, { "scene-id": id, status }) =>
@@ -49,9 +57,11 @@ handle(":scenes/set-script-day", ({ state }, { "scene-id": id, "script-day": day
   edited(headingOps(state, id, { "script-day": day.trim() || null })),
 );
 
-handle(":scenes/set-synopsis", ({ state }, { "scene-id": id, synopsis }) => ({
-  "document-ops": headingOps(state, id, { synopsis: synopsis || null }),
-}));
+handle(":scenes/set-synopsis", ({ state }, { "scene-id": id, synopsis, "typed-from": from }) => {
+  const stored = headingOf(state, id)?.synopsis;
+  const joined = from === undefined ? synopsis : typedText(from, stored, synopsis);
+  return { "document-ops": asTyped(headingOps(state, id, { synopsis: joined || null })) };
+});
 
 handle(":breakdown-mode/add-auto-taggings", ({ state }) => {
   const sceneId = focusSceneId(state);

@@ -10,6 +10,7 @@ import { applyDocumentOperations } from "@model/operations/applying/document-ope
 import { createTaggingOps, mergeTaggingsOps } from "@model/production/tagging-ops";
 import { documentTaggings, taggedRanges } from "@model/production/taggings";
 import { expect, test } from "vitest";
+import "./scene-events";
 import "./tagging-events";
 
 test("an element leaves the scene in which it is removed, and only with its last one it goes", () => {
@@ -46,4 +47,18 @@ test("an element leaves the scene in which it is removed, and only with its last
   expect(last.ask(question(":ui.prompt/open"))).toMatchObject({
     then: event(":breakdown-mode/remove-tagging", { "tagging-id": "knife" }),
   });
+});
+
+test("a synopsis that two write at once keeps the words of both", () => {
+  const scene = { ...newParagraph(":scene"), synopsis: "Jon waits at noon." };
+  const document = { paragraphs: dictById([scene]), "paragraph-order": [scene.id] };
+  const system = testSystem({ state: { document } as State });
+  // The field still shows what a co-writer has changed.
+  let shown = "Jon waits.";
+  for (const letter of " He yawns.") {
+    const of = { "scene-id": scene.id, "typed-from": shown };
+    shown += letter;
+    system.dispatch(event(":scenes/set-synopsis", { ...of, synopsis: shown }));
+  }
+  expect(orderParagraphs(system.state)).toMatchObject([{ synopsis: "Jon waits at noon. He yawns." }]);
 });

@@ -4,7 +4,8 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 type Props = {
   readonly label: string;
   readonly value: string;
-  readonly onSave: (value: string) => void;
+  /** `before` is what the field showed until then: somebody else may have changed what is stored. */
+  readonly onSave: (value: string, before: string) => void;
   readonly id?: string;
   readonly placeholder?: string;
   readonly isMultiline?: boolean;
@@ -43,9 +44,9 @@ export function SavedInput({
     disabled: !mayWrite || isDisabled,
     autoComplete: "off",
     onChange({ target }: { readonly target: { readonly value: string } }) {
-      const text = target.value;
+      const [text, before] = [target.value, typed ?? value];
       setTyped(text);
-      unsaved.current = text === value ? undefined : () => onSave(text);
+      unsaved.current = text === value ? undefined : () => onSave(text, before);
       // Longer texts are saved as they are typed, so that a closed window loses none.
       if (isMultiline) save();
     },
