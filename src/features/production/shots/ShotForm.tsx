@@ -17,6 +17,7 @@ import { sheetById } from "@model/schedule/document";
 import { sceneNumberText } from "@model/schedule/lookups";
 import type { ReactNode } from "react";
 import { RecordField } from "../parts/RecordField";
+import { useSceneEntries } from "../parts/SceneNavigator";
 import { ShotImages } from "./ShotImages";
 
 /** In a schedule a shot is shown for one of the sheets that share it. */
@@ -131,9 +132,33 @@ function CoveredParagraph({ id }: { readonly id: ParagraphId }) {
   );
 }
 
+/** For a shot whose scene is gone. */
+function SceneChoice({ shot }: Props) {
+  const { dispatch, text } = useApp();
+  const choose = (id: ParagraphId) =>
+    dispatch(
+      event(":shot-list-mode/set-shot-fields", {
+        "shot-id": shot.id,
+        fields: { "scene-id": id, "paragraph-ids": [id] },
+      }),
+    );
+  return (
+    <Select
+      matchWidth
+      triggerClass="production-select"
+      aria-label={text("scene", "Scene")}
+      disabled={!useQuery(":write-access?")}
+      entries={useSceneEntries(false)}
+      activeLabel={text("production/scene-placeholder", "Scene...")}
+      onSelect={({ value }) => choose(String(value))}
+    />
+  );
+}
+
 function ScriptContext({ shot }: Props) {
   const { dispatch } = useApp();
-  const scene = useQuery(":paragraph-raw", sceneOfShot(useQuery(":breakdown-mode/analysis"), shot) ?? "");
+  const sceneId = sceneOfShot(useQuery(":breakdown-mode/analysis"), shot);
+  const scene = useQuery(":paragraph-raw", sceneId ?? "");
   const language = useQuery(":document/language");
   const ids = shot["paragraph-ids"] ?? [];
   const page = useQuery(":analysis/page-label", ids[0] ?? "");
@@ -144,6 +169,7 @@ function ScriptContext({ shot }: Props) {
   };
   return (
     <div className="shot-context">
+      {!sceneId && <SceneChoice shot={shot} />}
       {scene && (
         <button type="button" onClick={() => show(scene.id)}>
           {number && `${formatSceneNumber(number)} - `}

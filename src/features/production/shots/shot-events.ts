@@ -40,7 +40,10 @@ declare module "@client/core/loop/events" {
       readonly "paragraph-id"?: ParagraphId;
     };
     ":shot-list-mode/set-shot-fields": OfShot & {
-      readonly fields: Pick<Shot, "angle" | "shot-type" | "subjects" | "main-image-id">;
+      readonly fields: Pick<
+        Shot,
+        "angle" | "shot-type" | "subjects" | "main-image-id" | "scene-id" | "paragraph-ids"
+      >;
     };
     /** Files it under the scene in which its paragraphs lie now. */
     ":shot-list-mode/update-shot-scene!": OfShot;
