@@ -112,7 +112,8 @@ const noAnswer = event(":notifications/show", {
   "notification-id": NOTICE,
   kind: ":warn",
   "text-key": "errors/no-answer",
-  message: "There is no connection right now. What you asked for follows as soon as it is back.",
+  message:
+    "There is no connection right now. What you asked for follows as soon as it is back, as long as this page stays open.",
 });
 
 /** What may have been done is asked for, under the same id, until the service has said what became of it. */

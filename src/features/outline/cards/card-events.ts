@@ -3,6 +3,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import type { Topic } from "@client/core/routes/topics";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
@@ -10,7 +11,7 @@ import { clearSelection } from "@client/editing/focus/focus-events";
 import { caretEffects, focusedId, focusOps, focusPosition } from "@client/editing/focus/focus-ops";
 import type { FocusPosition } from "@client/editing/state";
 import { entries, type Keyword, lookup } from "@model/data";
-import { orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type DraftId, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { cardPath, elementLists, isBeat, isElementKind } from "@model/outline/cards";
 import {
@@ -59,6 +60,13 @@ declare module "@client/core/loop/events" {
     /** To the title of the next card, or the text of the one before. */
     ":cards/focus-neighbour": OfCard & { readonly direction: ":up" | ":down" };
     ":cards/toggle-assignee": OfParagraph & { readonly "assignee-id": string };
+    /** Has the service tell somebody of a beat that is theirs now. */
+    ":cards/tell-assignee": {
+      readonly topic: Topic;
+      readonly "draft-id": DraftId | undefined;
+      readonly "beat-id": ParagraphId;
+      readonly "assignee-id": string;
+    };
     ":cards/set-status": OfParagraph & { readonly status: Keyword };
     ":cards/set-color": OfParagraph & { readonly color: Keyword | null };
   }
@@ -242,17 +250,21 @@ handle(":cards/toggle-assignee", ({ state }, { "paragraph-id": id, "assignee-id"
   const beat = paragraphById(state, id);
   if (!beat) return;
   const isAdded = !lookup(beat.assignees, accountId);
-  const told = {
+  const setting = setCardField(state, id, [":assignees", accountId], isAdded);
+  if (!isAdded || !state.topic) return setting;
+  const tell = event(":cards/tell-assignee", {
     topic: state.topic,
     "beat-id": id,
     "draft-id": state.edit?.draft?.id,
     "assignee-id": accountId,
-  };
-  return {
-    ...setCardField(state, id, [":assignees", accountId], isAdded),
-    backend: isAdded ? [[":drafts/add-beat-assignee", told]] : [],
-  };
+  });
+  // Without a line the message would be lost, and the beat come later.
+  return mergeEffects(setting, {
+    "dispatch-after": [event(":when-all-sent", { then: tell, "on-stored-work": tell })],
+  });
 });
+
+handle(":cards/tell-assignee", (_, told) => ({ backend: [[":drafts/add-beat-assignee", told]] }));
 
 handle(":cards/set-status", ({ state }, { "paragraph-id": id, status }) =>
   setCardField(state, id, ":status", status),
