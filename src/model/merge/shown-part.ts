@@ -1,7 +1,9 @@
 // A copy that hides a part holds it all the same: without it the merge would take it out of the main draft.
-import { dict, entries, filterIntoSet, setOf } from "@model/data";
+import { dict, entries, filterIntoSet, indexOfId, lookup, setOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import type { OutlineExportForm } from "@model/files/export-form";
+import { isBeat } from "@model/outline/cards";
 import { beatAndInboxOrder } from "@model/outline/outline";
 import type { ContainerType } from "@model/search/containers";
 import type { ExcerptConfig } from "./excerpt";
@@ -18,6 +20,11 @@ const ofScript: readonly ContainerType[] = [":main-doc", ":alternates", ":footno
 /** Whether a search leaves such places out. */
 export const isUnsearched = (parts: Parts, type: ContainerType): boolean =>
   (hidesScript(parts) && ofScript.includes(type)) || (hidesOutline(parts) && type === ":board");
+
+/** Whether the copy hides a paragraph of the text or a beat. */
+export const isHidden = (document: Document, parts: Parts, id: ParagraphId): boolean =>
+  (hidesOutline(parts) && isBeat(lookup(document.paragraphs, id))) ||
+  (hidesScript(parts) && indexOfId(document["paragraph-order"], id) >= 0);
 
 /** What goes into a file. An outline and comments name pages (`hasPages`), which those of the whole text are. */
 export function shownPart(document: Document, parts: Parts, hasPages = false): Document {

@@ -3,6 +3,8 @@
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { byArrival, copiesOf, isChat, rootIdOf } from "@model/comments/records";
 import { has } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { isHidden } from "@model/merge/shown-part";
 import { implies, type Role, roles } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { notFound, tooWeak } from "@service/requests/request-checks";
@@ -49,8 +51,10 @@ export function commentReader({ store, documents }: Service, accountId: string, 
   /** Copies quote the text, so they show only what this draft shows as well. */
   function isAboutThisText(root: StoredComment): boolean {
     const copies = anchorOf(store, draft.id, root)?.copies ?? copiesOf(root);
-    const { paragraphs } = documents.head(draft.id).document;
-    return copies.length > 0 && copies.every(({ id }) => has(paragraphs, id));
+    const { document } = documents.head(draft.id);
+    const parts = draft.info["excerpt-config"];
+    const isShown = (id: ParagraphId) => has(document.paragraphs, id) && !isHidden(document, parts, id);
+    return copies.length > 0 && copies.every(({ id }) => isShown(id));
   }
 
   /** Whether the thread is among this draft's for the reader, whoever it is meant for. */

@@ -2,6 +2,7 @@ import { type CommentRecord, commentContexts, copiesOf, isChat, isOpenRoot } fro
 import { dict } from "@model/data";
 import { richTextDisplayText } from "@model/document/rich-text";
 import type { TagFilter } from "@model/files/export-form";
+import { isHidden } from "@model/merge/shown-part";
 import type { PrintedThread } from "@model/print/comment-pages";
 import { tagsOfScript } from "@service/comments/records";
 import { commentsIn } from "@service/comments/visibility";
@@ -22,7 +23,10 @@ function passes(root: CommentRecord, filter: TagFilter | null | undefined, label
   return ids.length === 0 ? Boolean(filter["untagged?"]) : ids.some((id) => filter.tags?.has(id));
 }
 
-/** The open threads that the account sees in the draft, but for its private ones: a file goes on to others. */
+/**
+ * The open threads that the account sees in the draft. A file goes on to others, so it lacks private ones, and those
+ * about what a copy hides.
+ */
 export function printedThreads(
   service: Service,
   accountId: string,
@@ -41,9 +45,12 @@ export function printedThreads(
     };
     return { author: nameOf(author), date, text: richTextDisplayText(content, names) };
   };
+  const { document } = service.documents.head(draft.id);
+  const isForOthers = (root: CommentRecord) =>
+    root.visibility !== ":private" &&
+    !copiesOf(root).some(({ id }) => isHidden(document, draft.info["excerpt-config"], id));
   const roots = comments.filter(
-    (root) =>
-      isOpenRoot(root) && !isChat(root) && root.visibility !== ":private" && passes(root, filter, labels),
+    (root) => isOpenRoot(root) && !isChat(root) && isForOthers(root) && passes(root, filter, labels),
   );
   return roots.map((root) => ({
     id: root.id,

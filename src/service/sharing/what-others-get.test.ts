@@ -108,13 +108,15 @@ test("a remark that has stayed in a merged copy isn't counted as open", async ()
 test.each<[string, object, object, readonly string[]]>([
   ["script", { "script?": false }, {}, []],
   ["script", { "script?": false }, { "outline?": true }, ["Shown card"]],
+  ["script", { "script?": false }, { "export-area": "comments" }, []],
   ["outline", { "outline?": false }, { "outline?": true }, []],
   ["outline", { "outline?": false }, {}, ["Waves"]],
 ])("a copy that hides the %s (%o) exports %o without it", async (_, excerpt, params, known) => {
   const { draft } = await written();
-  const fields = { "draft-id": draft, "excerpt-config": { "keep-history?": true, ...excerpt } };
+  const parts = { "keep-history?": true, ...excerpt };
+  const fields = { "draft-id": draft, "include-comments?": true, "excerpt-config": parts };
   const copy = String(thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"]);
-  // Nothing is left to print in two of them.
+  // Nothing is left to print in three of them.
   const text = await pdf(copy, params).catch(() => "");
   expect(text.match(/Shown card|Waves/g) ?? []).toEqual(known);
 });
@@ -129,6 +131,20 @@ test.each([
   const fields = { "draft-id": draft, "excerpt-config": { "keep-history?": true, ...excerpt } };
   const copy = thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"];
   expect((await ada.mutate(":reviews/create", { "draft-id": copy, ...scope })).status).toBe(status);
+});
+
+test.each([
+  [{}, ["Shown remark"]],
+  [{ "script?": false }, []],
+])("who has only a copy with %o reads of the main draft's remarks %j", async (excerpt, known) => {
+  const { draft } = await written();
+  const parts = { "keep-history?": true, ...excerpt };
+  const fields = { "draft-id": draft, "include-comments?": true, "excerpt-config": parts };
+  const copy = thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"];
+  const cat = await signedUp(service, `Cat${known.length}`);
+  await share(ada, cat, { "draft-id": copy });
+  const read = encode((await cat.query(":comments/for-draft", { "draft-id": copy })).body);
+  expect(read.match(/(Shown|Secret) remark/g) ?? []).toEqual(known);
 });
 
 test("a template that somebody else takes has no contact on its title page", async () => {
