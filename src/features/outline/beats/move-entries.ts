@@ -7,6 +7,7 @@ import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { moveEntries } from "@client/ui/overlays/move-entries";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { landingOf } from "@model/outline/board-drops";
 import { columnOf, subBeatIds } from "@model/outline/outline";
 import { columnName } from "../board/column-name";
 import { hiddenBeats } from "../queries";
@@ -30,7 +31,10 @@ export function cardMoves({ state, text }: HandlerContext, id: ParagraphId): rea
   const below = at < 0 ? undefined : cards.slice(at + 1).find((each) => !under.includes(each));
   const drop = (toId: ParagraphId | undefined, isTitle = false) =>
     event(":board/drop-beat", { "from-id": id, "to-id": toId, "new-column?": isTitle });
-  const beforeFirst = drop(column[0], !isBlock);
+  const toFront = { "beat-ids": [id], "to-id": column[0], "new-column?": !isBlock };
+  // A column that begins in mid-scene keeps its first card.
+  const beforeFirst =
+    isBlock || landingOf(state, toFront) === undefined ? drop(column[0], !isBlock) : undefined;
   const columns = boardColumns(state).flatMap((each, index) => {
     if (each.episode || each["beat-ids"].includes(id)) return [];
     const kind = { "season?": Boolean(state.edit?.["bible?"]), "block?": isBlock };
