@@ -1,11 +1,10 @@
 import type { Script } from "@client/core/records/script-records";
-import { todayPlainDate } from "@client/core/views/time-text";
+import { numericDayText, shortDayText, todayPlainDate } from "@client/core/views/time-text";
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { getIn, lookup } from "@model/data";
 import type { CollatedRevision } from "@model/document/analysis/analysis";
 import { textAt } from "@model/document/citations/citations";
-import { formatDateMdy, formatDateShort } from "@model/document/dates";
 import {
   marginSections,
   type Placeholder,
@@ -47,10 +46,10 @@ function useFilling(script: Script, { number }: PageOfTemplate, collated: Revisi
       stored instanceof Date
         ? { year: stored.getFullYear(), month: stored.getMonth() + 1, day: stored.getDate() }
         : todayPlainDate();
-    return hasDate ? `${revisionLabel(revision)} (${formatDateMdy(date)})` : revisionLabel(revision);
+    return hasDate ? `${revisionLabel(revision)} (${numericDayText(date)})` : revisionLabel(revision);
   };
   const textFor = ({ shows }: Placeholder): string => {
-    if (shows === "today") return formatDateShort(todayPlainDate());
+    if (shows === "today") return shortDayText(todayPlainDate());
     if (shows === "title" || shows === "subtitle") return script[shows] ?? "";
     if (shows === "page")
       return number ? `${formatSceneNumber({ ...number, "inc-base?": true }, scene)}.` : "";
@@ -65,7 +64,7 @@ function useFilling(script: Script, { number }: PageOfTemplate, collated: Revisi
 
 /** The sample, except for what the script or the clock can tell. */
 function sampleOf({ shows, placeholder }: Placeholder, script: Script): string {
-  if (shows === "today") return formatDateShort(todayPlainDate());
+  if (shows === "today") return shortDayText(todayPlainDate());
   return ((shows === "title" || shows === "subtitle") && script[shows]) || placeholder;
 }
 

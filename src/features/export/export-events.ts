@@ -37,7 +37,7 @@ import {
   textFile,
   titlePageText,
 } from "./local-files";
-import { exportAddress, exportRequest, shownSnapshotId, utcOffset, wordsOfFile } from "./request";
+import { exportAddress, exportRequest, shownSnapshotId, wordsOfFile, writersClock } from "./request";
 import type { BuiltFile } from "./save-file";
 
 /** Of an export that waits until the service has the last edits. */
@@ -111,7 +111,7 @@ function outlineAsText({ state, text }: HandlerContext, document: Document, form
 
 /** The outline and the comments are PDFs too. */
 function tabRequest(state: State, form: ExportForm, now: number): ExportRequest | undefined {
-  const pdf = { format: ":pdf", ext: "pdf", "utc-offset": utcOffset(now) } as const;
+  const pdf = { format: ":pdf", ext: "pdf", ...writersClock(now) } as const;
   if (form.format === ":comments")
     return { ...pdf, title: "Comments", "export-area": "comments", "tag-filter": form["tag-filter"] ?? null };
   if (form.format !== ":treatment") return undefined;

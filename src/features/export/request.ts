@@ -4,6 +4,7 @@ import { editedScript, editedScriptId } from "@client/core/records/script-record
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
+import { locale } from "@client/core/views/time-text";
 import type { Text } from "@client/core/views/translation";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
 import { draftSnapshots, snapshotRecord } from "@features/snapshots/records";
@@ -96,7 +97,12 @@ function highlightedCharacters(state: State): ValueSet<string> {
   return names instanceof ValueSet ? names : setOf();
 }
 
-export const utcOffset = (now: number): number => -new Date(now).getTimezoneOffset() || 0;
+/** How files tell the time. */
+export const writersClock = (now: number) => ({
+  "utc-offset": -new Date(now).getTimezoneOffset() || 0,
+  locale: locale(),
+});
+export type WritersClock = ReturnType<typeof writersClock>;
 
 export const wordsOfFile = (text: Text): typeof fileWords => ({
   footnotes: text("footnotes", "Footnotes"),
@@ -134,7 +140,7 @@ export function exportRequest(
     "collab-colors": dict<string, string>(writerColors(state)),
     "highlighted-characters": form["highlighted-characters"] ?? highlightedCharacters(state),
     "translation-id": shownTranslationId(state) ?? null,
-    "utc-offset": utcOffset(now),
+    ...writersClock(now),
   };
   return { ...request, title: titleOf(state, topic, request, now) };
 }

@@ -133,6 +133,8 @@ export type ExportRequest = ExportForm & {
   readonly "export-settings"?: OutlineExportForm;
   /** The writer's clock, in minutes ahead of UTC. */
   readonly "utc-offset"?: number;
+  /** How dates are written there, such as "fr" or "en-GB". */
+  readonly locale?: string;
   readonly "service-request?"?: boolean;
 };
 

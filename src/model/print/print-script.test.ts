@@ -116,10 +116,16 @@ test("marks stay on their words when capitals are longer", () => {
 test("a range keeps its labels; templates are replaced once, and the last page has its footer", () => {
   const footer = { left: { t: "{{ script.title }} {{ current-date }} {{ open" } };
   const script = { title: "Tom & {{ pg }}", info: { page: { footer } } };
-  const range = { "export-area": "pages", "pages-from": 2, "pages-to": 3, "utc-offset": 60 } as const;
+  const range = {
+    "export-area": "pages",
+    "pages-from": 2,
+    "pages-to": 3,
+    "utc-offset": 60,
+    locale: "fr",
+  } as const;
   const sheets = printed(documentOf(filler(81)), range, { script });
   expect(sheets.map((texts) => texts[0])).toEqual(["2.", "3."]);
-  expect(sheets[1]?.at(-1)).toBe("Tom & {{ pg }} March 5, 2026 {{ open");
+  expect(sheets[1]?.at(-1)).toBe("Tom & {{ pg }} 5 mars 2026 {{ open");
 });
 
 test("of revised pages also those that text was only moved to say so", () => {

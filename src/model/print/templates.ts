@@ -1,5 +1,5 @@
 import type { Script } from "@client/core/records/script-records";
-import { getIn, lookup } from "@model/data";
+import { getIn, lookup, remembered } from "@model/data";
 import type { CollatedRevision } from "@model/document/analysis/analysis";
 import { textAt } from "@model/document/citations/citations";
 import {
@@ -21,19 +21,21 @@ export type PrintFacts = {
 
 type PageFacts = { readonly number: string; readonly revision: CollatedRevision | undefined };
 
-const longDates = new Intl.DateTimeFormat("en-US", { dateStyle: "long", timeZone: "UTC" });
-const shortDates = new Intl.DateTimeFormat("en-US", {
-  month: "2-digit",
-  day: "2-digit",
-  year: "numeric",
-  timeZone: "UTC",
-});
+const datesFor = remembered(({ locale = "en-US" }: ExportRequest) => ({
+  long: new Intl.DateTimeFormat(locale, { dateStyle: "long", timeZone: "UTC" }),
+  short: new Intl.DateTimeFormat(locale, {
+    month: "2-digit",
+    day: "2-digit",
+    year: "numeric",
+    timeZone: "UTC",
+  }),
+}));
 
 const onWritersClock = (date: Date, settings: ExportRequest): number =>
   date.getTime() + (settings["utc-offset"] ?? 0) * 60_000;
 
 export const longDate = (date: Date, settings: ExportRequest): string =>
-  longDates.format(onWritersClock(date, settings));
+  datesFor(settings).long.format(onWritersClock(date, settings));
 
 const currentRevision = ({ settings }: PrintFacts) => ({
   label: settings["revision-label"],
@@ -45,7 +47,9 @@ function collatedText(facts: PrintFacts, collated: CollatedRevision | undefined,
   const named = lookup(facts.script.info?.production?.revisions, textAt(collated, ":id"));
   const revision = collated === true ? currentRevision(facts) : { ...collated, ...(named as object) };
   const stored = getIn(revision, [":date"]);
-  const date = shortDates.format(onWritersClock(stored instanceof Date ? stored : facts.now, facts.settings));
+  const date = datesFor(facts.settings).short.format(
+    onWritersClock(stored instanceof Date ? stored : facts.now, facts.settings),
+  );
   return hasDate ? `${revisionLabel(revision)} (${date})` : revisionLabel(revision);
 }
 

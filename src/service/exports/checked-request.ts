@@ -18,6 +18,14 @@ const oneOf =
   (value) =>
     known.includes(value);
 const isNames = setWith(isText);
+/** Dates can't be written with any other. */
+function isLocale(value: unknown): boolean {
+  try {
+    return isShort(value) && new Intl.DateTimeFormat(String(value)) !== undefined;
+  } catch {
+    return false;
+  }
+}
 
 const shapes: { readonly [Key in keyof ExportRequest]?: Shape } = {
   format: oneOf(...Object.keys(extensions)),
@@ -36,6 +44,7 @@ const shapes: { readonly [Key in keyof ExportRequest]?: Shape } = {
   "pages-from": between(-1e9, 1e9),
   "pages-to": between(-1e9, 1e9),
   "utc-offset": between(-24 * 60, 24 * 60),
+  locale: isLocale,
   "selection-ids": isIds,
   "scene-ids": isIds,
   "collab-colors": dictOf(isText),

@@ -127,7 +127,10 @@ function prepared(
   return { updates: dict(listEntries(request, scriptId)), then: { "distro-id": id } };
 }
 
-/** The script's own, for the whole script as a PDF. The sender's clock says which day it is. */
+/** The sender's says which day it is, and how that is written. */
+const clockOf = ({ "utc-offset": offset, locale }: Fields) => ({ "utc-offset": offset, locale });
+
+/** The script's own, for the whole script as a PDF. */
 function exportSettings(script: Script, fields: Fields) {
   const stored = getIn(script.info, [":distro", ":export-settings"]);
   const form: ExportForm = { ...exportDefaults, ...(isRecord(stored) && stored) };
@@ -138,7 +141,7 @@ function exportSettings(script: Script, fields: Fields) {
     format: ":pdf",
     "tracking-base-id": null,
     "outline?": false,
-    "utc-offset": fields["utc-offset"],
+    ...clockOf(fields),
   });
 }
 
@@ -206,7 +209,7 @@ serveAction(":production.distro/prepare-sides", (request, params, { script }) =>
       request,
       request.account.id,
       sceneReferences(fields),
-      checkedRequest({ format: ":pdf", "utc-offset": fields["utc-offset"] }),
+      checkedRequest({ format: ":pdf", ...clockOf(fields) }),
     );
     return sides.bytes;
   });

@@ -7,7 +7,7 @@ import { editedScriptId } from "@client/core/records/script-records";
 import { outboxBaseId } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { runningOps } from "@features/export/export-state";
-import { utcOffset } from "@features/export/request";
+import { type WritersClock, writersClock } from "@features/export/request";
 import type { ExportAnswer } from "@features/export/result-events";
 import { productionExportTitle } from "@features/production/export-title";
 import type { Keyword } from "@model/data";
@@ -38,7 +38,7 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/records/mutations" {
   interface Mutations {
     ":production.distro/prepare-sides": (
-      sides: Origin & Report & { readonly scenes: readonly SceneRef[]; readonly "utc-offset": number },
+      sides: Origin & Report & WritersClock & { readonly scenes: readonly SceneRef[] },
     ) => object;
     ":production.distro/prepare-call-sheet": (report: Origin & Report) => object;
   }
@@ -61,7 +61,7 @@ handle(":schedule.sides/export", (context, { "day-id": dayId }) => {
     format: ":pdf",
     "export-area": "schedule-scenes-sides",
     title,
-    "utc-offset": utcOffset(now),
+    ...writersClock(now),
   } as const;
   const working = event(":notifications/flash", {
     message: text("sides/exporting", "Exporting sides..."),
@@ -130,7 +130,7 @@ handle(":schedule.sides/distribute", (context, { "day-id": dayId }) => {
     filename: title,
     date,
     scenes,
-    "utc-offset": utcOffset(context.now),
+    ...writersClock(context.now),
   } as const;
   return preparing(context, { action: action(":production.distro/prepare-sides", sides) });
 });

@@ -6,7 +6,7 @@ import { editedScriptId, type ScriptId } from "@client/core/records/script-recor
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { PersonEntry } from "@client/ui/displays/people";
-import { utcOffset } from "@features/export/request";
+import { type WritersClock, writersClock } from "@features/export/request";
 import { type Dict, getIn, lookup } from "@model/data";
 import type { Distribution, DistributionLink } from "@model/production/distribution";
 import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
@@ -49,10 +49,7 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    ":production.distro/prepare": (of: {
-      readonly "script-id": ScriptId;
-      readonly "utc-offset": number;
-    }) => object;
+    ":production.distro/prepare": (of: WritersClock & { readonly "script-id": ScriptId }) => object;
     /** Goes on with those whom it has missed when it was sent already. */
     ":production.distro/send": (
       mail: OfDistribution & Partial<Composition> & { readonly "export-id"?: string },
@@ -158,7 +155,7 @@ handle(":production.distro/request-prepare", ({ state, now }) => {
   return {
     mutate: [
       {
-        action: action(":production.distro/prepare", { "script-id": id, "utc-offset": utcOffset(now) }),
+        action: action(":production.distro/prepare", { "script-id": id, ...writersClock(now) }),
         then: event(":schedule.distro/prepared", {}),
         "on-error": failed,
       },
