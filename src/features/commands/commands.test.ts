@@ -91,12 +91,22 @@ function runs(situation: string, chord: string, where = "body") {
 
 test("a schedule offers nothing that only a text has, but finds its comments", () => {
   const chords = [
-    ...["Ctrl+f", "Ctrl+g", "Ctrl+Alt+b#66", "Ctrl+Shift+f", "Ctrl+Shift+i", "Ctrl+Shift+s", "Ctrl+Alt+n#78"],
+    ...[
+      "Ctrl+f",
+      "Ctrl+g",
+      "Ctrl+Alt+b#66",
+      "Ctrl+Shift+f",
+      "Ctrl+Shift+i",
+      "Ctrl+Shift+s",
+      "Ctrl+Alt+n#78",
+      "Ctrl+Alt+e#69",
+      "Ctrl+l",
+    ],
     ...["Ctrl+z", "Ctrl+e"],
   ];
   expect(chords.map((chord) => runs("schedule", chord))).toEqual([
     ":search/open",
-    ...Array(6).fill(undefined),
+    ...Array(8).fill(undefined),
     ":undo",
     ":export-dialog/toggle",
   ]);

@@ -52,6 +52,17 @@ export function PlaceholderPanel() {
         ref={panel}
         className="placeholder-panel"
         onMouseDown={(press) => press.target instanceof HTMLTextAreaElement || press.preventDefault()}
+        onKeyDown={(key) => {
+          if (key.key !== "Escape") return;
+          key.stopPropagation();
+          (document.activeElement as HTMLElement).blur();
+        }}
+        onBlur={({ currentTarget, relatedTarget }) => {
+          if (currentTarget.contains(relatedTarget)) return;
+          const typed = currentTarget.querySelector("textarea")?.value;
+          dispatch(event(":page/close-placeholder-input"));
+          if (typed !== undefined && typed !== from) saveInfo([":title-page", field, ":t"], typed, from);
+        }}
       >
         <div className="flex gap1">
           {(["bold?", "italic?", "underline?"] as const).map((style) => (
@@ -76,15 +87,6 @@ export function PlaceholderPanel() {
           onChange={(change) => {
             dispatch(event(":page/set-placeholder-input-value", { value: change.target.value }));
             reportCaret(change);
-          }}
-          onKeyDown={(key) => {
-            if (key.key !== "Escape") return;
-            key.stopPropagation();
-            key.currentTarget.blur();
-          }}
-          onBlur={({ target }) => {
-            dispatch(event(":page/close-placeholder-input"));
-            if (target.value !== from) saveInfo([":title-page", field, ":t"], target.value, from);
           }}
         />
         <div className="placeholder-buttons">

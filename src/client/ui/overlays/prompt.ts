@@ -130,7 +130,7 @@ handle(":ui.prompt/open", (_, request) => {
       ...(valueKey ? [setValue(valueKey, request["default-value"])] : []),
       // Consent to an earlier question doesn't count for this one.
       ...(required ? [event(":ui/toggle-off", { flag: required["toggle-key"] })] : []),
-      event(":main-modal/open", { component: ":prompt", "shadow?": true }),
+      event(":main-modal/open", { component: ":prompt", "shadow-event": event(":ui.prompt/close", {}) }),
       // OK must act on what the fields show, never on what an earlier question left under their keys.
       ...inputsOf(request)
         .filter((input) => !isSetAbove(input))

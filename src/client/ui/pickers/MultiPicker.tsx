@@ -175,7 +175,8 @@ export function MultiPicker(props: MultiPickerProps) {
             if (!isAsked && !isTyped && /^Arrow(Up|Down)$/.test(key.key)) {
               key.preventDefault();
               setAsked(true);
-            } else if (key.key === "Backspace" && !isTyped && last) remove(last);
+              // Held down, it clears what was typed, and nobody who was chosen before.
+            } else if (key.key === "Backspace" && !key.repeat && !isTyped && last) remove(last);
             else keys.onKeyDown(key);
           }}
         />

@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import { type CommandEntry, keys } from "../command-entry";
 
 const editsMainDraft = {
-  "required-contexts": [":drafts", ":ai-features?", ":main-draft?"],
+  "required-contexts": [":drafts", ":text", ":ai-features?", ":main-draft?"],
   "feature-flag": ":ai-edits",
 } as const;
 
@@ -41,7 +41,7 @@ export const assistantEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+l"),
-    "required-contexts": [":drafts"],
+    "required-contexts": [":drafts", ":text"],
     event: event(":ai.tasks/open-sidebar"),
     descs: ["AI Tasks", "Open tasks sidebar"],
     icon: ":phosphor/sparkle",

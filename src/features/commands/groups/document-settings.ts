@@ -1,4 +1,6 @@
 import { event } from "@client/core/loop/events";
+import { editedScriptId } from "@client/core/records/script-records";
+import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { Keyword } from "@model/data";
 import { type CommandEntry, keys } from "../command-entry";
 import { phrases } from "../phrases";
@@ -27,7 +29,13 @@ export const documentSettingEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Shift+i"),
     "required-contexts": [":editing", ":text"],
-    ...panel(":info"),
+    // A document has no more than its name there.
+    event(state) {
+      const id = isDocumentFlavour(state) && editedScriptId(state);
+      return id
+        ? event(":scripts/start-rename", { "script-id": id })
+        : event(":doc-menu/open-panel", { kind: ":info" });
+    },
     descs: ["Document info", "Rename document"],
   },
   {

@@ -72,7 +72,7 @@ export const fileEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+Alt+e"),
-    contexts: [":document"],
+    contexts: [":text"],
     "excluded-contexts": [":review"],
     event: event(":scripts/quick-export"),
     descs: flavourId === "plumetta" ? ["Quick export..."] : ["Quick export...", "Quick export as PDF..."],

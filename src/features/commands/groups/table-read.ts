@@ -3,7 +3,7 @@ import { type CommandEntry, keys } from "../command-entry";
 
 export const tableReadEntries: readonly CommandEntry[] = [
   {
-    "required-contexts": [":table-read?", ":drafts"],
+    "required-contexts": [":table-read?", ":drafts", ":text"],
     event: event(":table-read/toggle", { "open?": true }),
     descs: ["Enter table read mode"],
     "feature-flag": ":table-read",

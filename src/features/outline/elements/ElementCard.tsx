@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { hasFiles } from "@client/shell/file-drop";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
+import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { keepDrag, staysInside } from "@client/ui/lists/drags";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
@@ -86,14 +87,11 @@ function CharacterControls({ card, isEditable }: Shown) {
   return (
     <div className="element-own">
       {typeof name === "string" && (
-        <input
-          key={name}
+        <CommittedInput
           aria-label={text("board/script-name", "Script name")}
-          defaultValue={name}
+          value={name}
           disabled={!isEditable}
-          onBlur={({ target }) =>
-            dispatch(event(":outline.characters/set-script-name", { ...of, name: target.value }))
-          }
+          onCommit={(typed) => dispatch(event(":outline.characters/set-script-name", { ...of, name: typed }))}
         />
       )}
       <GenderPicker

@@ -123,7 +123,6 @@ handle(":shot-list-mode/confirm-delete-shot", ({ text }, shot) => ({
   dispatch: [
     event(":ui.prompt/open", {
       message: text("shot-list/delete-question", "Delete shot?"),
-      info: text("cannot-be-undone", "This cannot be undone"),
       then: event(":shot-list-mode/delete-shot!", shot),
     }),
   ],

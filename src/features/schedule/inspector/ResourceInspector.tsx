@@ -281,7 +281,6 @@ function Actions({ resource }: OfResource) {
   const of = { "resource-id": resource.id };
   const askToDelete = event(":ui.prompt/open", {
     message: text("schedule/delete-resource-question", "Delete resource?"),
-    info: text("schedule/cannot-be-undone", "This cannot be undone"),
     then: event(":schedule/delete-resource", of),
   });
   return (

@@ -62,6 +62,7 @@ function Card({ values }: OfForm) {
         onChange={({ target }) =>
           dispatch(event(":forms/set-field", { form, key: ":name", value: target.value }))
         }
+        onKeyDown={({ key }) => key === "Enter" && dispatch(event(":schedule/create-version"))}
       />
       <ul className="version-scripts">
         {useScheduledScripts().map((script) => (
