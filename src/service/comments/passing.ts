@@ -1,5 +1,6 @@
 import { isChat, isOpenRoot } from "@model/comments/records";
 import type { Draft } from "@service/drafts/records";
+import { refreshNotifications } from "@service/notifications/notify";
 import { readersOf, roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { addAnchors, removeAnchors, saveAnchor } from "./anchors";
@@ -19,7 +20,8 @@ export function passComments(
   { resolves, reviewId }: { readonly resolves?: boolean; readonly reviewId?: string },
 ): void {
   const { store } = service;
-  if (!readersOf(store, main).every((id) => roleInDraft(store, id, copy.id))) return;
+  const readers = readersOf(store, main);
+  if (!readers.every((id) => roleInDraft(store, id, copy.id))) return;
   for (const root of store.find(":comments", "draft-id", copy.id)) {
     if (root["reply-to"] || root["deleted-at"] || isChat(root)) continue;
     if (reviewId && root["review-id"] !== reviewId) continue;
@@ -43,4 +45,6 @@ export function passComments(
       ...repliesTo(store, root).map((reply) => ({ ...reply, "draft-id": main.id })),
     );
   }
+  // They lead to where the comments are now.
+  refreshNotifications(service, readers);
 }

@@ -308,6 +308,8 @@ test("a copy's comments pass to the main draft, and its brief doesn't", async ()
   });
   await ada.next(":comments/stored");
   await run(copy, "done", { "resolve-comments?": true });
+  // What her list tells of them leads to the main draft from now on.
+  await bea.next(":notifications/fetch-current");
 
   expect((await head(main)).document.notes ?? []).toEqual(document.notes!.slice(1));
   const answer = await bea.ask([":comments/for-draft", { "draft-id": main }], [":comments/for-draft", main]);
