@@ -210,7 +210,6 @@ serveAction(":comments/mark-read", (request, params, { comment }) => {
   const serial = Math.min(wholeNumber(fields, "serial"), lastMark(store, root["script-id"]));
   if (serial <= before) return {};
   store.transaction(() => {
-    markRead(request, root, serial);
     const mark = nextMark(store, root["script-id"]);
     store.put(":comment-readings", key, {
       "account-id": account.id,
@@ -218,6 +217,7 @@ serveAction(":comments/mark-read", (request, params, { comment }) => {
       serial,
       mark,
     });
+    markRead(request);
     if (request.connections.ofAccount(account.id).length < 2) return;
     const read = [root, ...repliesTo(store, root)].filter(
       (each) => each.serial > before && each.serial <= serial,

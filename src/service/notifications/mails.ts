@@ -1,17 +1,16 @@
 // What stays unseen goes out by mail. What is due stands in the store, so a restart neither loses nor repeats it.
 
-import { rootIdOf } from "@model/comments/records";
 import { type Notification, type NotificationAction, newestFirst } from "@model/notifications/kinds";
 import { plainSentence } from "@model/notifications/sentence";
 import { isMuted, muteLength, wantsMails } from "@model/notifications/settings";
 import { appName } from "@model/product/build";
-import { pairKey } from "@service/comments/records";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import { onStart, onStop } from "@service/requests/registry";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
-import { notificationSettings, type StoredNotification } from "./records";
+import { isAboutReadComment } from "./marks";
+import { notificationSettings } from "./records";
 import { notificationView } from "./view";
 
 function pathOf({ kind, info, ...action }: NotificationAction): string {
@@ -27,14 +26,6 @@ function mailOf({ url }: Service, to: string, notifications: readonly Notificati
   const count = entries.length === 1 ? "a new notification" : `${entries.length} new notifications`;
   const ending = `You can turn these mails off in the settings of ${appName}, under "Notifications".`;
   return { to, subject: `You have ${count} in ${appName}`, text: [...entries, ending].join("\n\n") };
-}
-
-function isAboutReadComment(store: Store, { "account-id": accountId, action }: StoredNotification): boolean {
-  const comment = store.get(":comments", action["comment-id"]);
-  if (!comment || action.kind === "comment-reaction") return false;
-  return (
-    comment.serial <= (store.get(":comment-readings", pairKey(accountId, rootIdOf(comment)))?.serial ?? 0)
-  );
 }
 
 async function mailAccount(service: Service, accountId: string, dueIds: readonly string[]): Promise<void> {

@@ -1,4 +1,5 @@
 import { rootIdOf } from "@model/comments/records";
+import { pairKey } from "@service/comments/records";
 import type { SignedIn } from "@service/requests/registry";
 import type { Store } from "@service/storage/store";
 import type { StoredNotification } from "./records";
@@ -36,13 +37,22 @@ export function saveMarks(
   for (const window of connections.ofAccount(account.id)) window.send(":notifications/marked", { marks });
 }
 
-/** Who has read a thread up to there needn't be told of it again. */
-export function markRead(request: SignedIn, root: { readonly id: string }, serial: number): void {
+export function isAboutReadComment(
+  store: Store,
+  { "account-id": accountId, action }: StoredNotification,
+): boolean {
+  const comment = store.get(":comments", action["comment-id"]);
+  if (!comment || action.kind === "comment-reaction") return false;
+  return (
+    comment.serial <= (store.get(":comment-readings", pairKey(accountId, rootIdOf(comment)))?.serial ?? 0)
+  );
+}
+
+/** Who has read a thread needn't be told of it again. */
+export function markRead(request: SignedIn): void {
   const { store, account } = request;
-  const isRead = ({ action, ...notification }: StoredNotification) => {
-    if (notification["seen-at"] || action.kind === "comment-reaction") return false;
-    const comment = store.get(":comments", action["comment-id"]);
-    return comment !== undefined && rootIdOf(comment) === root.id && comment.serial <= serial;
-  };
-  saveMarks(request, store.find(":notifications", "account-id", account.id).filter(isRead).map(seen));
+  const read = store
+    .find(":notifications", "account-id", account.id)
+    .filter((each) => !each["seen-at"] && isAboutReadComment(store, each));
+  saveMarks(request, read.map(seen));
 }

@@ -91,6 +91,15 @@ test("the script's choice comes before the account's, and a chat waits until its
   expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true, true]);
 });
 
+test("who deletes a chat message and writes another one is heard", async () => {
+  const { reader, comment } = await pilot();
+  const chat = await comment("", { info: { "chat?": true } });
+  const wrong = await comment("Wrong", { "reply-to": chat });
+  await ada.mutate(":comments/delete", { "comment-id": wrong });
+  await comment("Right", { "reply-to": chat });
+  expect(await told(reader)).toEqual(['Ada replied "Right" to a comment on Pilot']);
+});
+
 test("a private comment calls those whom it mentions once it is public, and only the first time", async () => {
   const { name, reader, comment } = await pilot();
   const id = await comment("  look", { visibility: ":private" });

@@ -7,6 +7,7 @@ import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { hashToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
+import { isAboutReadComment } from "./marks";
 import { notificationSettings, type StoredNotification } from "./records";
 import { notificationView } from "./view";
 
@@ -75,13 +76,17 @@ export function notify(
   const root = cause.kind === "comment-new" ? store.get(":comments", action.info["reply-to"]) : undefined;
   const writers = new Set(root && [root, ...repliesTo(store, root)].map((each) => each["account-id"]));
 
+  /** Its message may have been deleted, or read in the chat. */
+  const isNews = (each: StoredNotification) =>
+    !isAboutReadComment(store, each) && notificationView(service, each) !== undefined;
+
   function notificationFor(accountId: string): StoredNotification | undefined {
     const settings = notificationSettings(store, accountId);
     if (!wantsNotification(cause.kind, settings, place, writers.has(accountId))) return undefined;
     const id = idOf(action, accountId);
     if (cause.kind === "comment-reaction" && store.get(":notifications", id)) return undefined;
     const chat = root && isChat(root) ? pairKey(accountId, root.id) : undefined;
-    if (store.find(":notifications", "unseen-chat", chat).length > 0) return undefined;
+    if (store.find(":notifications", "unseen-chat", chat).some(isNews)) return undefined;
     return {
       id,
       action: { ...action, info: { ...action.info, "script-title": titleFor(service, action, accountId) } },
