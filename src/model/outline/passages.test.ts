@@ -38,10 +38,12 @@ const ofHeadings: Readonly<Record<string, Lines>> = {
   passage: (state, heading) => passageIds(state, id(heading)),
   contents: (state, heading) => itemAt(contentsItems(state), id(heading))?.["paragraph-ids"],
 };
+const omission: Readonly<Record<string, Lines>> = {
+  omitted: (state, heading) => omitScene(state, id(heading), mainOrder, new Date())?.ids,
+};
 /** For these a scene may go on in the next act without a new heading. */
 const ofScenes: Readonly<Record<string, Lines>> = {
   "table read": (state, heading) => playlist(state, { start: id(heading), staysInScene: true }),
-  omitted: (state, heading) => omitScene(state, id(heading), mainOrder, new Date())?.ids,
   breakdown: (state, heading) =>
     scenesOf(orderParagraphs(state))
       .find((scene) => scene.heading.id === heading)
@@ -51,11 +53,11 @@ const ofScenes: Readonly<Record<string, Lines>> = {
 };
 
 test.each<[Script, string, typeof ofScenes]>([
-  ["television", "A a|B b|C c|D d|E e CUT", { ...ofHeadings, ...ofScenes }],
-  ["a scene in two acts", "A a1|B b", ofHeadings],
+  ["television", "A a|B b|C c|D d|E e CUT", { ...ofHeadings, ...omission, ...ofScenes }],
+  ["a scene in two acts", "A a1|B b", { ...ofHeadings, ...omission }],
   ["a scene in two acts", "A a1 a2|B b", ofScenes],
-  ["film", "A a|B b1 b2 b3|C c|D d CUT|E e", { ...ofHeadings, ...ofScenes }],
-  ["shots", "A a1 a2 a3|B b1 b2 b3|C c", { ...ofHeadings, ...ofScenes }],
+  ["film", "A a|B b1 b2 b3|C c|D d CUT|E e", { ...ofHeadings, ...omission, ...ofScenes }],
+  ["shots", "A a1 a2 a3|B b1 b2 b3|C c", { ...ofHeadings, ...omission, ...ofScenes }],
   ["novel", "P1 p C1 c1 S1 s1 C2 c2 C3 c3|C1 c1 S1 s1|S1 s1|C2 c2|C3 c3|P2 p2 C4 c4|C4 c4", ofHeadings],
 ])("in %s all agree about what belongs to a heading", (name, expected, lists) => {
   const state = scripts[name];

@@ -12,7 +12,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
-import { scenesIn } from "@model/document/passages";
+import { passageIds } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
 import { OMITTED } from "@model/document/screenplay/scene-heading";
 import {
@@ -148,10 +148,11 @@ export function omitScene(
   path: OrderPath,
   now: Date,
 ): Omission | undefined {
-  const found = scenesIn(orderParagraphs(state, path)).find(({ heading }) => heading.id === headingId);
-  if (!found || found.heading["omitted?"]) return undefined;
-  const { heading, paragraphs: scene } = found;
-  const ids = scene.map(({ id }) => id);
+  // What stands in the next act without a heading stays: it could not come back to its place.
+  const ids = passageIds(state, headingId, path);
+  const scene = orderParagraphs(state, path, ids);
+  const [heading] = scene;
+  if (heading?.kind !== ":scene" || heading["omitted?"]) return undefined;
   const { "scene-number": number, "locked-page": page } = heading;
   const bare = newParagraph(":scene", {
     "force-id": omissionId(state, heading.id, ":heading"),
