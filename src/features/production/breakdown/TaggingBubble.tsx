@@ -62,7 +62,7 @@ function Tools({ params, tagging }: Props & { readonly tagging: Tagging }) {
         tooltip={above(text("breakdown/remove", "Remove tagging"))}
         onClick={event(":breakdown-mode/remove-tagging", own)}
       />
-      {count > 1 && (
+      {(count > 1 || breakdown.taggings.get(tagging.id)?.["named?"]) && (
         <IconButton
           {...look}
           icon=":ui/plus"

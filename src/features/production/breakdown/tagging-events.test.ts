@@ -49,6 +49,25 @@ test("an element leaves the scene in which it is removed, and only with its last
   });
 });
 
+test("an element that comes to the category of its namesake becomes one with it", () => {
+  const line = newParagraph(":action", { content: { t: "Jon waits. JON yawns." } });
+  let state = { document: { paragraphs: dictById([line]), "paragraph-order": [line.id] } };
+  const words = { "paragraph-id": line.id, field: ":content", length: 3 } as const;
+  for (const operations of [
+    createTaggingOps("jon", "Cast", { ...words, offset: 0, text: "Jon" }),
+    createTaggingOps("prop", "Props", { ...words, offset: 11, text: "JON" }),
+    createTaggingOps("other", "Props", { ...words, offset: 15, length: 5, text: "yawns" }),
+  ])
+    state = applyDocumentOperations(state, operations);
+  const system = testSystem({ state: state as State });
+  system.dispatch(
+    event(":breakdown-mode/set-tag-id", { "tagging-ids": ["prop", "other"], "tag-id": "Cast" }),
+  );
+  const marked = orderParagraphs(system.state).flatMap(taggedRanges);
+  expect(marked.map((range) => range["tagging-id"])).toEqual(["jon", "jon", "other"]);
+  expect(documentTaggings(system.state).map((each) => each["tag-id"])).toEqual(["Cast", "Cast"]);
+});
+
 test("a synopsis that two write at once keeps the words of both", () => {
   const scene = { ...newParagraph(":scene"), synopsis: "Jon waits at noon." };
   const document = { paragraphs: dictById([scene]), "paragraph-order": [scene.id] };

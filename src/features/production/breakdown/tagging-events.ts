@@ -4,6 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { elementFinder } from "@model/production/breakdown";
 import {
   changeCategoryOps,
   mergeTaggingsOps,
@@ -11,7 +12,7 @@ import {
   removeTaggingOps,
   splitTaggingOps,
 } from "@model/production/tagging-ops";
-import { taggingById } from "@model/production/taggings";
+import { documentTaggings, taggingById, taggingTitle } from "@model/production/taggings";
 import type { TagId } from "@model/production/types";
 import { warning } from "../modes/refusals";
 import { breakdownOf, edited, focusSceneId, modeOps } from "../modes/state";
@@ -44,9 +45,17 @@ declare module "@client/core/loop/events" {
 
 handle(":breakdown-mode/set-tag-id", ({ state }, { "tagging-ids": ids, "tag-id": tagId }) => {
   const taggings = [...new Set(ids)].flatMap((id) => taggingById(state, id) ?? []);
+  const namesake = elementFinder(documentTaggings(state).filter(({ id }) => !ids.includes(id)));
+  // A category has one element of a name, so whoever comes to their namesake becomes one with it.
+  const joined = taggings.flatMap((tagging) => {
+    const known = namesake(tagId, taggingTitle(tagging));
+    return known ? [{ "from-ids": [tagging.id], "to-id": known.id }] : [];
+  });
+  const moved = taggings.filter(({ id }) => !joined.some(({ "from-ids": [from] }) => from === id));
   const isInBubble = ids.includes(state.edit?.["breakdown-mode"]?.["tagging-params"]?.["tagging-id"] ?? "");
-  return mergeEffects(edited(taggings.flatMap((tagging) => changeCategoryOps(tagging, tagId))), {
+  return mergeEffects(edited(moved.flatMap((tagging) => changeCategoryOps(tagging, tagId))), {
     "apply-ops": isInBubble ? modeOps(state, { "active-tag-id": tagId }) : [],
+    "dispatch-after": joined.map((merge) => event(":breakdown-mode/merge-taggings", merge)),
   });
 });
 

@@ -7,12 +7,13 @@ import { entryKey } from "@client/ui/displays/people";
 import { ContactSelect } from "@client/ui/pickers/ContactSelect";
 import { useAnswers } from "@client/ui/use-answers";
 import { getIn, lookup } from "@model/data";
+import { typedText } from "@model/operations/making/typed-text";
 import { serviceFacts } from "@model/product/service-facts";
 import type { Distribution } from "@model/production/distribution";
 import { calendarDateOf } from "@model/schedule/dates";
 import { titleOnPapers } from "../export-title";
 import { Attachments, kindText, type OfDistribution } from "./Attachments";
-import { type Composition, formKey, formText } from "./events";
+import { type Composition, formKey, formText, type Typed } from "./events";
 
 /** At first the script's own group, and the service's list of changes. */
 function useDefaults(
@@ -63,7 +64,13 @@ export function DistributionForm({ distribution }: OfDistribution) {
   const projectId = isMember ? (scriptProject ?? undefined) : undefined;
   const defaults = useDefaults(distribution, projectId);
   const key = formKey(distribution);
-  const composition = { ...defaults, ...useQuery(":production.distro/typed", key, id) };
+  const { "changelog-from": from = defaults.changelog, ...own } =
+    useQuery(":production.distro/typed", key, id) ?? {};
+  const composition = {
+    ...defaults,
+    ...own,
+    ...(own.changelog !== undefined && { changelog: typedText(from, defaults.changelog, own.changelog) }),
+  };
   const { recipients } = composition;
   const mayWrite = useQuery(":write-access?");
   const isSending = Boolean(getIn(useQuery(":mutation-status", ":production.distro/send"), [":pending?"]));
@@ -71,14 +78,17 @@ export function DistributionForm({ distribution }: OfDistribution) {
   // Several pasted addresses come one by one, before the next drawing.
   const typed = () => answerNow(app, ":production.distro/typed", key, id);
   const chosen = () => typed().recipients ?? defaults.recipients;
-  const change = (changes: Partial<Composition>) =>
+  const change = (changes: Typed) =>
     dispatch(event(":settings/keep-unsent", { p: formText(key), v: { ...typed(), ...changes } }));
   const bound = (name: "subject" | "description" | "changelog") => ({
     className: "field",
     disabled: !mayWrite,
     value: composition[name],
     onChange: ({ target }: { readonly target: { readonly value: string } }) =>
-      change({ [name]: target.value }),
+      change({
+        [name]: target.value,
+        ...(name === "changelog" && { "changelog-from": defaults.changelog }),
+      }),
   });
   const example = info.kind
     ? text("production/review-attached", "Please review the attached distribution.")

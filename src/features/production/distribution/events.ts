@@ -19,6 +19,9 @@ export type Composition = {
   readonly changelog: string;
 };
 
+/** With the list of changes that the writer's own began from: newer pages have another. */
+export type Typed = Partial<Composition> & { readonly "changelog-from"?: string };
+
 type DistributionState = {
   readonly "open?"?: boolean;
   readonly "prepare?"?: boolean;
@@ -79,7 +82,7 @@ declare module "@client/core/views/queries" {
   interface Queries {
     ":production.distro/state": () => DistributionState | undefined;
     /** Only what was typed. */
-    ":production.distro/typed": (key: string, id: string) => Partial<Composition>;
+    ":production.distro/typed": (key: string, id: string) => Typed;
     /** The newest first. Their records come along. */
     ":distros/for-script": (
       id: ScriptId,
@@ -97,7 +100,7 @@ query(":production.distro/state", () => [":edit", ":distribution"]);
 query(":production.distro/typed", (key, id) => ({
   inputs: [question(":settings/unsent", formText(key)), question(":settings/unsent", formText(id))],
   // Safe: only the form writes it.
-  derive: (typed, former) => (typed ?? former ?? {}) as Partial<Composition>,
+  derive: (typed, former) => (typed ?? former ?? {}) as Typed,
 }));
 for (const id of [":distros/for-script", ":distros/info", ":distros/links"] as const)
   query(id, (of: string) => ({ remote: question(id, of), path: [id, of], "max-age": 10 * MINUTE }));
