@@ -85,11 +85,13 @@ function Downloads({ links }: { readonly links: readonly DistributionLink[] }) {
           <tr key={email}>
             <td>{email}</td>
             <td>
-              {own.some((link) => link["missed?"]) ? (
-                <b>{text("production/not-sent", "Not sent")}</b>
-              ) : (
-                <span className="download-marks">{own.map(mark)}</span>
-              )}
+              <span className="download-marks">
+                {own.some((link) => link["missed?"]) ? (
+                  <b>{text("production/not-sent", "Not sent")}</b>
+                ) : (
+                  own.map(mark)
+                )}
+              </span>
             </td>
           </tr>
         ))}

@@ -74,7 +74,11 @@ declare module "@client/core/loop/events" {
     ":schedule.distro/prepared": Partial<OfDistribution>;
     ":production.distro/send": OfDistribution & { readonly composition: Composition };
     ":production.distro/send-again": OfDistribution;
-    ":production.distro/sent": OfDistribution & { readonly failed?: readonly string[] };
+    ":production.distro/sent": OfDistribution & {
+      readonly failed?: readonly string[];
+      /** What has been typed since then is for another one. */
+      readonly "again?"?: boolean;
+    };
   }
 }
 
@@ -195,7 +199,7 @@ function sending(
   context: HandlerContext,
   mail: Parameters<Mutations[":production.distro/send"]>[0],
 ): Effects {
-  const of = { "distro-id": mail["distro-id"] };
+  const of = { "distro-id": mail["distro-id"], "again?": !mail.recipients };
   return (
     offlineRefusal(context) ?? {
       mutate: [
@@ -225,14 +229,17 @@ handle(":production.distro/send", (context, { "distro-id": id, composition }) =>
 );
 handle(":production.distro/send-again", (context, of) => sending(context, of));
 
-handle(":production.distro/sent", ({ state, text }, { "distro-id": id, failed: addresses = [] }) => {
-  const distribution = lookup(state["distros/info"], id);
-  const keys = [id, ...(distribution ? [formKey(distribution)] : [])];
-  return mergeEffects(
-    fetching(state),
-    { dispatch: keys.map((key) => event(":settings/keep-unsent", { p: formText(key), v: null })) },
-    addresses.length > 0
-      ? warning(text("production/mails-failed", "No mail could be sent to %1.", [addresses.join(", ")]))
-      : undefined,
-  );
-});
+handle(
+  ":production.distro/sent",
+  ({ state, text }, { "distro-id": id, failed: addresses = [], "again?": isAgain }) => {
+    const distribution = lookup(state["distros/info"], id);
+    const keys = isAgain ? [] : [id, ...(distribution ? [formKey(distribution)] : [])];
+    return mergeEffects(
+      fetching(state),
+      { dispatch: keys.map((key) => event(":settings/keep-unsent", { p: formText(key), v: null })) },
+      addresses.length > 0
+        ? warning(text("production/mails-failed", "No mail could be sent to %1.", [addresses.join(", ")]))
+        : undefined,
+    );
+  },
+);
