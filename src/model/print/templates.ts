@@ -17,6 +17,8 @@ export type PrintFacts = {
   readonly draft?: { readonly description?: string; readonly "last-edited-at"?: Date };
   /** The snapshot that is printed, if it is one. */
   readonly revision?: { readonly description?: string; readonly date?: Date };
+  /** What the pages belong to. Without it the settings say so, whose colour may also be that of the marks. */
+  readonly "revision-name"?: { readonly color: string; readonly label: string | undefined };
 };
 
 type PageFacts = { readonly number: string; readonly revision: CollatedRevision | undefined };
@@ -37,9 +39,9 @@ const onWritersClock = (date: Date, settings: ExportRequest): number =>
 export const longDate = (date: Date, settings: ExportRequest): string =>
   datesFor(settings).long.format(onWritersClock(date, settings));
 
-const currentRevision = ({ settings }: PrintFacts) => ({
-  label: settings["revision-label"],
-  "revision-color": settings["revision-color"],
+const currentRevision = ({ settings, "revision-name": named }: PrintFacts) => ({
+  label: named ? named.label : settings["revision-label"],
+  "revision-color": named ? named.color : settings["revision-color"],
 });
 
 function collatedText(facts: PrintFacts, collated: CollatedRevision | undefined, hasDate: boolean): string {

@@ -1,5 +1,6 @@
+import { dict } from "@model/data";
 import { expect, test } from "vitest";
-import { foldAutosaves, previousSnapshot, revisionRange, type Snapshot } from "./snapshots";
+import { foldAutosaves, previousSnapshot, revisionOf, revisionRange, type Snapshot } from "./snapshots";
 
 const all = [undefined, "pink", undefined, "blue", "white", undefined].map(
   (color, index) => ({ id: String(index), "revision-color": color }) as Snapshot,
@@ -16,6 +17,23 @@ test.each([
       .map((each) => each.id)
       .join(" "),
   ).toBe(range);
+});
+
+test.each([
+  ["the present draft", undefined, "Pink"],
+  ["an autosave of it", "d", "Pink"],
+  ["what is filed as Blue", "c", "Blue"],
+  ["an autosave before that", "b", "Blue"],
+])("the pages of %s name the revision that they belong to", (_, id, label) => {
+  const order = ["White", "Blue", "Pink"];
+  const revisions = dict(order.map((each) => [each, { id: each, label: each, color: each.toLowerCase() }]));
+  const production = { "base-revision-id": "White", "revision-order": order.slice(1), revisions };
+  const list = ["d", "c=Blue", "b", "a=White"].map((each) => {
+    const [name, filed] = each.split("=");
+    return { id: name, info: { "revision-id": filed } } as Snapshot;
+  });
+  const shown = list.find((each) => each.id === id);
+  expect(revisionOf(production, list, shown).label).toBe(label);
 });
 
 test.each([

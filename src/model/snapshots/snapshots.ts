@@ -117,6 +117,18 @@ export function currentRevision(production: ProductionRevisions | undefined, all
   return { color: nextRevisionColor(all, ["white"]) ?? "blue", label: undefined };
 }
 
+/** What a printed version belongs to: the revision that it is filed as, or else the one that was being written. */
+export function revisionOf(
+  production: ProductionRevisions | undefined,
+  all: Snapshots,
+  shown: Snapshot | undefined,
+) {
+  if (!shown) return currentRevision(production, all);
+  const { color = shown["revision-color"], label } =
+    productionRevision(production, shown.info["revision-id"]) ?? {};
+  return color ? { color, label } : currentRevision(production, startingAt(all, shown.id));
+}
+
 export type FoldedSnapshot = Snapshot & { readonly autosaves: Snapshots };
 
 /** The named snapshots, each with the autosaves before it. Unnamed ones at the top come as one entry, too. */

@@ -6,8 +6,10 @@ import type { Document } from "@model/document/paragraph";
 import { fileTitle } from "@model/files/export-form";
 import { wholeOutline } from "@model/files/outline-data";
 import { shownOutlineForm, shownPart } from "@model/merge/shown-part";
+import { type ProductionRevisions, revisionOf } from "@model/snapshots/snapshots";
 import { dictionaryFor, languageTag } from "@model/spelling/dictionaries";
 import type { Snapshot } from "@service/drafts/records";
+import { snapshotsOf } from "@service/drafts/snapshots";
 import { encodeInTurns } from "@service/in-turns";
 import { notFound, refused } from "@service/requests/request-checks";
 import { lastEditedAt } from "@service/scripts/views";
@@ -64,6 +66,8 @@ async function sourceOf(
   const shownIn = (document: Document) => shownPart(document, parts, settings["outline?"] || isComments);
   const outlineForm = shownOutlineForm(settings["export-settings"] ?? wholeOutline, parts);
   const hasThreads = isScript && (isComments || settings["comments?"]);
+  // Safe: the settings of the revision order write it.
+  const production = (script.info["production"] ?? undefined) as ProductionRevisions | undefined;
   return {
     app: service.settings.flavour,
     now: new Date(),
@@ -74,6 +78,7 @@ async function sourceOf(
       "last-edited-at": lastEditedAt(service, draft),
     },
     revision: shown && { description: shown.description, date: shown["taken-at"] },
+    "revision-name": revisionOf(production, snapshotsOf(service, draft.id), shown),
     document: shownIn(
       shown ? await documentAt(service, accountId, shown) : service.documents.head(draft.id).document,
     ),

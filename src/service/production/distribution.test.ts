@@ -1,7 +1,9 @@
 import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Distribution, DistributionLink } from "@model/production/distribution";
+import { dict, type Path } from "@model/data";
+import type { DistributionLink } from "@model/production/distribution";
+import { pagesOfPdf } from "@service/imports/test-files";
 import {
   field,
   mailsTo,
@@ -13,6 +15,7 @@ import {
   thenOf,
 } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { StoredDistribution } from "./distribution-records";
 
 const dataDir = mkdtempSync(join(tmpdir(), "service-"));
 /** Takes its time over each mail, and refuses whose address stands in a file. */
@@ -26,7 +29,7 @@ const refuse = (...addresses: readonly string[]) =>
 let service: Awaited<ReturnType<typeof testService>>;
 let ada: TestClient;
 let ben: TestClient;
-let script: string;
+let [script, draft] = ["", ""];
 
 beforeAll(async () => {
   mkdirSync(join(dataDir, "mails"));
@@ -34,7 +37,7 @@ beforeAll(async () => {
   writeFileSync(join(dataDir, "mail.sh"), mailProgram);
   service = await testService({ dataDir, mailCommand: `sh ${dataDir}/mail.sh` });
   [ada, ben] = [await signedUp(service, "Ada"), await signedUp(service, "Ben")];
-  ({ script } = await newScript(ada));
+  ({ script, draft } = await newScript(ada));
   await share(ada, ben, { "script-id": script });
 });
 afterAll(() => service.close());
@@ -44,7 +47,7 @@ const prepare = async (client: TestClient, title = "sheet") => {
   const answer = await client.mutate(":production.distro/prepare", report);
   return String(thenOf(answer)["distro-id"]);
 };
-const infoOf = async (id: string) => (await ada.ask([":distros/info", id])) as unknown as Distribution;
+const infoOf = async (id: string) => (await ada.ask([":distros/info", id])) as unknown as StoredDistribution;
 const listed = async () => field(await ada.ask([":distros/for-script", script]), "distro-ids") as string[];
 const send = (client: TestClient, id: string, emails?: readonly string[], description = "Hello") =>
   client.mutate(":production.distro/send", {
@@ -55,6 +58,7 @@ const missed = async (id: string) => {
   const links = field(await ada.ask([":distros/links", id]), "links") as readonly DistributionLink[];
   return links.flatMap((link) => (link["missed?"] ? [link.email] : []));
 };
+const linkIn = (email: string) => /http\S+\/distro\/\S+/.exec(mailsTo(dataDir, email)[0]!)![0];
 const crew = (name: string, count: number) =>
   Array.from({ length: count }, (_, k) => `${name}${k}@example.com`);
 
@@ -82,8 +86,7 @@ test("whom the mail program refuses is named, and gets it with the next try alon
   expect((await send(ben, id)).status).not.toBe(200);
   expect(thenOf(await send(ada, id))["failed"]).toEqual([]);
   expect([one, two, three].map((email) => mailsTo(dataDir, email).length)).toEqual([1, 1, 1]);
-  const link = /http\S+\/distro\/\S+/.exec(mailsTo(dataDir, two)[0]!)![0];
-  expect((await fetch(link)).status).toBe(200);
+  expect((await fetch(linkIn(two))).status).toBe(200);
   expect(mailsTo(dataDir, two)[0]).toContain("Reply-To: ada@example.com");
 });
 
@@ -94,6 +97,25 @@ test("what somebody else has sent is refused, and so is another text of one's ow
   expect((await send(ben, id, crew("ben", 1), "Other words")).status).not.toBe(200);
   expect((await send(ben, id, crew("ben", 1))).status).toBe(200);
   expect(mailsTo(dataDir, "ben0@example.com")).toHaveLength(1);
+});
+
+test("the pages name the revision that they are filed as", async () => {
+  const header = { left: { t: "{{ revision.revision-color }}" } };
+  const changes = dict<Path, unknown>([[[":page"], { "first-header-page": 0, header }]]);
+  await ada.mutate(":scripts/update", { "script-id": script, "info-changes": changes });
+  const pages = async (email: string) => {
+    await send(ada, await prepare(ada), [email]);
+    const file = await fetch(linkIn(email));
+    return (await pagesOfPdf(new Uint8Array(await file.arrayBuffer()))).join(" ");
+  };
+  expect(await pages("blue@example.com")).toContain("Blue Rev.");
+  const { "snapshot-id": snapshot } = await infoOf(await prepare(ada));
+  await ada.mutate(":snapshots/update-info", {
+    "draft-id": draft,
+    "snapshot-id": snapshot,
+    "revision-color": "pink",
+  });
+  expect(await pages("pink@example.com")).toContain("Pink Rev.");
 });
 
 test("newer pages take the place of one's own that weren't sent, with their files", async () => {
