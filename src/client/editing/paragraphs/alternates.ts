@@ -20,7 +20,8 @@ declare module "@model/document/paragraph" {
 handle(":alts/create", ({ state, text }, payload) => {
   const { "paragraph-id": id, content, pattern, "pattern-data": data } = payload;
   const paragraph = paragraphById(state, id);
-  if (!isOpenLine(state, paragraph)) return;
+  // Whoever chooses a wording in a panel sees whose it is; a key may mean a line and meet a card.
+  if (!paragraph || !(content || isOpenLine(state, paragraph))) return;
   const source = payload.version?.kind === paragraph.kind ? payload.version : paragraph;
   const texts = richTextKeys(paragraph).map((key) => [key, source[key] ?? emptyRichText] as const);
   const alternate = newParagraph(paragraph.kind, {
