@@ -35,11 +35,13 @@ import "@client/editing/paragraphs/history-panel";
 import "./undo";
 
 test.each([
-  [":columns", true],
-  [":arc", false],
-])("an undo on the board in its layout %s gives a text the caret: %s", (layout, takesCaret) => {
+  [":columns", true, false],
+  [":treatment", true, false],
+  [":arc", true, false],
+  [":columns", false, true],
+])("an undo with the layout %s, open: %s, gives a text the caret: %s", (layout, isOpen, takesCaret) => {
   const text = newParagraph(":action");
-  const ui = { toggles: dict([[":outline/board?", true]]), settings: dict([[":board-layout", layout]]) };
+  const ui = { toggles: dict([[":outline/board?", isOpen]]), settings: dict([[":board-layout", layout]]) };
   const document = { paragraphs: dictById([text]), "paragraph-order": [text.id] };
   const window = testSystem({
     state: { topic: [":drafts", "d"], document, edit: { ui } } as unknown as State,

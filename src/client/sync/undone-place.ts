@@ -167,6 +167,8 @@ handle(":undo/focus", ({ state }, place) => {
   if (isHidden(state, id) || (holdsCards(named) && editorView(state) === ":script")) return;
   const isIn = (order: OrderPath) => orderIds(state, order).includes(id);
   const order = [mainOrder, currentOrder(state)].find(isIn) ?? orderHolding(state, id) ?? named;
+  // Behind the board the next key would change a line that nobody sees.
+  if (equal(order, mainOrder) && showsBeats(editorView(state))) return;
   // What was only moved or coloured stays closed, and who names an act above a card goes on there.
   if (!order || (!field && !named && [beatsPath, notesPath].some((own) => equal(own, order)))) return;
   // A record beside the text, such as a breakdown element or a shot, has no place for a caret.
