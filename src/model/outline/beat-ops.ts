@@ -343,11 +343,19 @@ function detachNoteOps(state: HoldsDocument, card: Paragraph): Operations {
 }
 
 export type BeatRemoval = {
-  /** The text stays in the script. */
+  /** The text stays in the script, but for a heading that only stood for the beat. */
   readonly "keep-script?"?: boolean;
+  /** That one stays, too. */
+  readonly "keep-heading?"?: boolean;
   /** The beat stays, in the inbox. */
   readonly "keep-beat?"?: boolean;
 };
+
+/** Nobody has written anything for the beat in the script, and its card keeps what the heading says. */
+function isOnlyPlanned(state: HoldsDocument, beatId: ParagraphId, { "keep-beat?": keepsBeat }: BeatRemoval) {
+  const [heading, ...text] = orderParagraphs(state, null, sectionIds(state, beatId));
+  return heading && text.length === 0 && isUnwritten(state, heading) && (keepsBeat || !heading.content?.t);
+}
 
 /** Takes a beat off the board, by default with its text. Nothing when it is gone already. */
 export function removeBeatOps(
@@ -357,7 +365,9 @@ export function removeBeatOps(
 ): Operations {
   const beat = paragraphById(state, beatId);
   if (!isBeat(beat)) return [];
-  const leaving = options["keep-script?"] ? [] : sectionIds(state, beatId);
+  const keepsText =
+    options["keep-script?"] && (options["keep-heading?"] || !isOnlyPlanned(state, beatId, options));
+  const leaving = keepsText ? [] : sectionIds(state, beatId);
   const names = { act: true, sequence: true };
   const going = [beatId, ...beatsIn(state, leaving.slice(1))];
   const handing = hasBlockColumns(state) ? [] : handOverOps(state, going, names);
@@ -385,8 +395,19 @@ export function removeBeatOps(
   ];
 }
 
-export const removeBeatsOps = (state: HoldsOutline, beatIds: Ids, options?: BeatRemoval): Operations =>
-  inSteps(state, beatIds, (current, id) => removeBeatOps(current, id, options));
+/** Several that go to the inbox lie there in the order of the script. */
+export function removeBeatsOps(state: HoldsOutline, beatIds: Ids, options?: BeatRemoval): Operations {
+  const several = options?.["keep-beat?"] && beatIds.length > 1 ? new Set(beatIds) : undefined;
+  const placing = several
+    ? moveOps(
+        state,
+        beatsPath,
+        beatOrder(state).filter((id) => several.has(id)),
+        null,
+      )
+    : [];
+  return [...placing, ...inSteps(state, beatIds, (current, id) => removeBeatOps(current, id, options))];
+}
 
 /** Takes a column off with all its text. Another one that begins in its last scene stays, with the name. */
 export function removeColumnOps(state: HoldsOutline, column: Ids): Operations {

@@ -149,6 +149,37 @@ test.each([
   expect([boardOf(state), scriptOf(state)]).toEqual([board, script]);
 });
 
+test.each([
+  ["to the inbox", "kestranepro", { "keep-beat?": true }, "A1 A2 B1 B2"],
+  ["to the inbox", "plumetta", { "keep-beat?": true }, "A1 A2 B1 B2"],
+  [
+    "to the inbox from the page",
+    "kestranepro",
+    { "keep-beat?": true, "keep-heading?": true },
+    "A1 A2 _ B1 B2",
+  ],
+  ["away", "kestranepro", {}, "A1 A2 B1 B2"],
+  ["away, with its name in the text", "plumetta", {}, "A1 A2 X B1 B2"],
+])("a planned beat that goes %s in %s leaves no empty scene", (_, app, how, script) => {
+  const start = outline("One: A B | inbox: X", app);
+  const planned = after(start, drop(start, "X", "A"));
+  const remove = { ...how, "keep-script?": true };
+  expect(scriptOf(after(planned, removeBeatsOps(planned, [id("X")], remove)))).toBe(script);
+  const written = after(planned, [
+    insertOp(mainOrder, linkedParagraph(planned, id("X"))?.id, [newParagraph(":action")]),
+  ]);
+  expect(orderIds(after(written, removeBeatsOps(written, [id("X")], remove)))).toEqual(orderIds(written));
+});
+
+test("beats lie in the inbox in the order of the script", () => {
+  const start = outline("One: A B C D | inbox: X");
+  const state = after(start, moveOps(start, beatsPath, [id("C"), id("B")], null));
+  const how = { "keep-script?": true, "keep-beat?": true };
+  expect(boardOf(after(state, removeBeatsOps(state, [id("C"), id("B")], how)))).toBe(
+    "One: A D | inbox: B C X",
+  );
+});
+
 const words = (...names: string[]) => names.map(id);
 test.each<[string, (state: HoldsOutline) => Operations, string]>([
   ["deleted", (state) => removeOps(state, mainOrder, words("C1", "C2")), "One: A B | Two: D E | inbox: C"],

@@ -85,7 +85,7 @@ export function suggestionOps(
 /** Whatever was written under a suggested heading stays, and so does a heading with words in it. */
 function withdrawOps(state: HoldsOutline, id: ParagraphId): Operations {
   const heading = linkedParagraph(state, id);
-  const removal = removeBeatOps(state, id, { "keep-script?": true });
+  const removal = removeBeatOps(state, id, { "keep-script?": true, "keep-heading?": true });
   return heading && isUnwritten(state, heading)
     ? [...removal, ...removeTextOps(applyDocumentOperations(state, removal), [heading.id])]
     : removal;

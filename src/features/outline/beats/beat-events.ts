@@ -72,7 +72,7 @@ declare module "@client/core/loop/events" {
     ":outline.beats/create-from-script": null;
     ":outline.beats/add-missing-scene-beats": null;
     ":outline.beats/add-template": { readonly template: ActTemplateId };
-    /** Moves a beat to the inbox and leaves its text. Without a payload, that of the caret. */
+    /** Moves a beat to the inbox and leaves what is written for it. Without a payload, that of the caret. */
     ":outline.beats/disconnect": { readonly "paragraph-id"?: ParagraphId; readonly "beat-id"?: ParagraphId };
     ":outline.beats/disconnect-selected": null;
     ":outline.beats/remove": OfBeat & KeepScript;
@@ -203,7 +203,8 @@ handle(":outline.beats/disconnect", ({ state }, payload = {}) => {
   if (!paragraph || !beatId) return;
   const isLinkedHere = isBeat(paragraph) || beatHeadedBy(state, paragraph.id);
   if (!isLinkedHere) return outlineEdit(state, setFieldOps(paragraph, ":beat-id", null));
-  return removeBeats(state, [beatId], toInbox);
+  // On the page the writer may be about to write in the heading.
+  return removeBeats(state, [beatId], { ...toInbox, "keep-heading?": !isBeat(paragraph) });
 });
 
 handle(":outline.beats/disconnect-selected", ({ state }) =>
