@@ -1,8 +1,8 @@
 import { isStyleTitle } from "@client/core/state/accessors";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import type { Keyword } from "@model/data";
+import type { NoteCategory } from "@model/document/note-categories";
 import type { Paragraph } from "@model/document/paragraph";
-import type { NoteCategory } from "@model/notes/types";
 
 /** What labels and groups a note. A category's id is its own. */
 export type NoteKind = { readonly id: string; readonly name: string; readonly icon: Keyword };

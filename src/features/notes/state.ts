@@ -6,20 +6,11 @@ import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { useQuery } from "@client/core/views/view";
 import type { Notice } from "@client/ui/overlays/notice-events";
-import {
-  type Dict,
-  getIn,
-  isUuid,
-  type Keyword,
-  lookup,
-  type Path,
-  type ValueSet,
-  values,
-} from "@model/data";
+import { type Dict, getIn, isUuid, type Keyword, lookup, type Path, type ValueSet } from "@model/data";
 import { type Alike, alikeInText } from "@model/document/citations/citations";
+import { type NoteCategory, sortedCategories } from "@model/document/note-categories";
 import { type Document, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { NoteCategory } from "@model/notes/types";
 
 /** A note, or the list of footnotes. */
 export type ShownId = ParagraphId | ":footnote";
@@ -84,14 +75,6 @@ pathQueries({
   ":footnotes/orphan-ids": [":edit", ":notes", ":orphan-ids"],
   ":research-mode/note-id": [":edit", ":research-mode", ":note-id"],
 });
-
-/** Safe: the service checks their shape. A late rename of a deleted one leaves a record without an id. */
-export const sortedCategories = (
-  ...stored: readonly (Dict<string, unknown> | undefined)[]
-): readonly NoteCategory[] =>
-  (stored.flatMap((each) => [...values(each)]) as readonly (NoteCategory | null)[])
-    .flatMap((category) => (category?.id ? [category] : []))
-    .sort((a, b) => (a["created-at"]?.getTime() ?? 0) - (b["created-at"]?.getTime() ?? 0));
 
 query(":notes/categories", () => ({
   inputs: [question(":scripts.notes/categories")],

@@ -1,7 +1,8 @@
-import { type Dict, dict, type Keyword, keys, lookup, newId, values } from "@model/data";
+import { type Dict, dict, type Keyword, keys, lookup, newId } from "@model/data";
 import { draftBeatIds } from "./beat-links";
 import type { HoldsFormat, StoredFormat } from "./document-format";
 import type { ElementFormat } from "./element-kinds";
+import { type NoteCategory, sortedCategories } from "./note-categories";
 import {
   childOrder,
   type HoldsDocument,
@@ -27,12 +28,6 @@ import {
   stripAuthorMarks,
   stripRevisionMarks,
 } from "./rich-text";
-
-export type NoteCategory = {
-  readonly id: string;
-  readonly name?: string;
-  readonly "created-at"?: Date;
-};
 
 /** Of a script's info what templates take over. */
 export type ScriptInfo = {
@@ -240,7 +235,7 @@ const select = <Key extends keyof Paragraph>(paragraph: Paragraph, names: readon
 /** Copies the parts of a document that make a template, everything under new ids. */
 export function copyDocumentWithIds(state: HoldsScript, options: StructureOptions): StructureTemplate {
   const isPlumetta = options.app === "plumetta";
-  const categories = [...values(options["script-info"]?.notes?.categories)];
+  const categories = sortedCategories(options["script-info"]?.notes?.categories);
   const replacements: IdReplacements = dict(
     [...keys(state.document?.paragraphs), ...categories.map(({ id }) => id)].map(
       (id) => [id, { id: newId() }] as const,
@@ -344,9 +339,7 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
     ...(beats && { beats }),
     ...(notes && { notes }),
     ...(categories.length > 0 && {
-      "note-categories": categories
-        .toSorted((a, b) => (a["created-at"]?.getTime() ?? 0) - (b["created-at"]?.getTime() ?? 0))
-        .map((category) => ({ ...category, id: copyId(category.id) })),
+      "note-categories": categories.map((category) => ({ ...category, id: copyId(category.id) })),
     }),
     ...(noteId && { "note-id": copyId(noteId) }),
     ...(lines && { "main-order": lines }),

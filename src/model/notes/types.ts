@@ -1,12 +1,5 @@
 import type { ParagraphId } from "@model/document/rich-text";
 
-export type NoteCategory = {
-  readonly id: string;
-  readonly name?: string;
-  readonly icon?: `:${string}`;
-  readonly "created-at"?: Date;
-};
-
 /** The passage that a note was made from. */
 export type NoteOrigin = { readonly "note-id": ParagraphId; readonly "paragraph-id": ParagraphId };
 

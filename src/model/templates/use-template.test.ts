@@ -1,6 +1,7 @@
-import { dict, dictById, keys, lookup, newId, values } from "@model/data";
+import { type Dict, dict, dictById, keys, lookup, newId, values } from "@model/data";
 import { effectiveFormat, type StoredFormat } from "@model/document/document-format";
 import { newParagraph } from "@model/document/new-paragraph";
+import type { NoteCategory } from "@model/document/note-categories";
 import { childOrder, type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import {
   copyDocumentWithIds,
@@ -145,6 +146,15 @@ test("a template takes over the text, and nothing that belongs to its script alo
   };
   const { "main-order": lines } = copyDocumentWithIds({ document: source }, { "include-main-order?": true });
   expect(lines?.map(({ id: _, ...fields }) => fields)).toEqual([{ kind: ":action", content: { t: "Fog." } }]);
+});
+
+test("a template is made of what is left after a category of notes was deleted", () => {
+  const categories = dict([
+    ["gone", null],
+    ["kept", { id: "kept", name: "Doubts" }],
+  ]) as unknown as Dict<string, NoteCategory>;
+  const structure = copyDocumentWithIds({ document: empty }, { "script-info": { notes: { categories } } });
+  expect(structure["note-categories"]?.map(({ name }) => name)).toEqual(["Doubts"]);
 });
 
 test.each([

@@ -17,6 +17,7 @@ import {
 } from "@model/data";
 import { followingPage, type StoredFormat } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
+import type { NoteCategory } from "@model/document/note-categories";
 import {
   childOrder,
   type Document,
@@ -34,12 +35,7 @@ import {
   replaceParagraphReferences,
 } from "@model/document/replace-references";
 import { emptyRichText, type Field, type ParagraphId } from "@model/document/rich-text";
-import type {
-  InlinedParagraph,
-  NoteCategory,
-  StructureTemplate,
-  TemplateFormat,
-} from "@model/document/structure-template";
+import type { InlinedParagraph, StructureTemplate, TemplateFormat } from "@model/document/structure-template";
 import { outlineFromTemplate, renderParagraphPlaceholders } from "@model/operations/making/apply-template";
 import type { DocumentOperation } from "@model/operations/types";
 import { NOTE_KIND, structureItems } from "./template";

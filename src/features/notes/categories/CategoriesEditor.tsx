@@ -8,9 +8,9 @@ import { SettingsHeading } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
+import type { NoteCategory } from "@model/document/note-categories";
 import { orderParagraphs } from "@model/document/paragraph";
 import { notesPath } from "@model/notes/note-ops";
-import type { NoteCategory } from "@model/notes/types";
 import { categoryIcon, categoryIcons } from "../note-kinds";
 import { nameFieldId } from "./category-events";
 

@@ -5,8 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { dict, type Path } from "@model/data";
-import type { NoteCategory } from "@model/notes/types";
-import { sortedCategories } from "../state";
+import { type NoteCategory, sortedCategories } from "@model/document/note-categories";
 
 type OfCategory = { readonly "category-id": string };
 

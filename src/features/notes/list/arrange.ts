@@ -1,10 +1,10 @@
 // The list is worked out from the notes whenever it is needed, so it follows co-writers and undo by itself.
 import type { App } from "@client/core/views/view";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
+import type { NoteCategory } from "@model/document/note-categories";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isSourceContent } from "@model/notes/note-ops";
-import type { NoteCategory } from "@model/notes/types";
 import { kindRank, type NoteKind, noteKind } from "../note-kinds";
 
 export type Entry = {

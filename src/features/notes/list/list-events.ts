@@ -4,18 +4,12 @@ import { isNarrowWindow, textSetting, uiSetting } from "@client/core/state/acces
 import { isFeatureEnabled } from "@client/core/state/feature-flags";
 import { isPinned } from "@client/shell/layout/layout-state";
 import { keys } from "@model/data";
+import { sortedCategories } from "@model/document/note-categories";
 import { orderIds, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { notesPath } from "@model/notes/note-ops";
 import { moveOps } from "@model/outline/beat-ops";
-import {
-  briefId,
-  briefNotice,
-  collapsedGroupsPath,
-  knownParagraph,
-  sortedCategories,
-  textsAt,
-} from "../state";
+import { briefId, briefNotice, collapsedGroupsPath, knownParagraph, textsAt } from "../state";
 import { arrange, entriesOf, entryAt, isBareCard } from "./arrange";
 
 declare module "@client/core/loop/events" {

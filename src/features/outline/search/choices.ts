@@ -2,12 +2,13 @@ import { editedScript } from "@client/core/records/script-records";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { App } from "@client/core/views/view";
-import { type Keyword, values } from "@model/data";
+import type { Keyword } from "@model/data";
 import { nameKey } from "@model/document/letter-case";
+import { sortedCategories } from "@model/document/note-categories";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { NoteCategory } from "@model/document/structure-template";
+import { isSourceContent } from "@model/notes/note-ops";
 import { isElementKind, listPath } from "@model/outline/cards";
 import { beatAndInboxOrder } from "@model/outline/outline";
 
@@ -28,13 +29,7 @@ export type SearchMode = {
   readonly "note-link?"?: boolean | undefined;
 };
 
-function noteCategories(state: State): readonly NoteCategory[] {
-  // Safe: the notes keep their categories in this form.
-  const categories = [...values(editedScript(state)?.info?.notes?.categories)] as NoteCategory[];
-  return categories
-    .filter(Boolean)
-    .sort((a, b) => Number(a["created-at"] ?? 0) - Number(b["created-at"] ?? 0));
-}
+const noteCategories = (state: State) => sortedCategories(editedScript(state)?.info?.notes?.categories);
 
 /** Storylines, characters, locations, beats, and the notes by their categories. */
 function linkable(state: State, text: App["text"], withBible: boolean): readonly Choice[] {
@@ -43,7 +38,7 @@ function linkable(state: State, text: App["text"], withBible: boolean): readonly
     sources.flatMap((source) => orderParagraphs(source, listPath(list)));
   const categories = noteCategories(state);
   const notes = orderParagraphs(state, [":document", ":notes"]).filter(
-    (note) => !note["card-id"] && note.title?.t !== "Untitled",
+    (note) => !note["card-id"] && note.title?.t !== "Untitled" && !isSourceContent(note),
   );
   const groups: readonly (readonly [string, readonly Paragraph[]])[] = [
     [text("board/storylines", "Storylines"), elements("plots")],
