@@ -240,15 +240,16 @@ describe.each([
           ]
         : [
             ":general",
-            `"I know"--she paused--"that." Get 'em, 'tis "_so_".\n* * *\nTwo\n---\n- a\n* *\nEnd`,
+            `"I know"--she paused--"that." Get 'em, 'tis "_so_".\n* * *\nTwo\n---\n- a\n* * *\n\n* * *\nEnd`,
             [
               [":general", "So. “I know”—she paused—“that.” Get ’em, ’tis “so”."],
               [":general", "* * *"],
               [":general", "Two"],
               [":general", "---"],
               [":list", "A"],
-              [":list", "* *"],
-              [":list", "End"],
+              [":list", "* * *"],
+              [":general", "* * *"],
+              [":general", "End"],
             ],
           ];
     const draft = await writer.newDraft([[first, "So."]]);

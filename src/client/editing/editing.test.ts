@@ -104,6 +104,7 @@ type Key = (editor: Editor) => AppEvent;
 
 const after = ({ here }: Editor) => ({ "after-paragraph-id": here["paragraph-id"], "order-path": path });
 const enter: Key = (at) => event(":insert-next-after", after(at));
+const writeOn: Key = (at) => event(":insert-next-after", { ...after(at), "writes-on?": true });
 const split: Key = ({ here, offset }) => event(":split-paragraph-at", { ...here, offset });
 const pushDown: Key = ({ here }) =>
   event(":insert-same-before", { "before-paragraph-id": here["paragraph-id"], "order-path": path });
@@ -143,6 +144,8 @@ const colon: Key = ({ here, offset }) => event(":change-to-transition", { ...her
 test.each<readonly [string, Key, string]>([
   ["character:ANN^", enter, "character:ANN|dialogue:^"],
   ["dialogue:Hi^|action:x", enter, "dialogue:Hi|character:^|action:x"],
+  ["parens:(beat)^|action:x", writeOn, "parens:(beat)|dialogue:^|action:x"],
+  ["parens:(beat)^|dialogue:Hi", writeOn, "parens:(beat)|dialogue:^Hi"],
   ["transition:CUT TO:^", enter, "transition:CUT TO:|scene:^"],
   ["general:a^", enter, "general:a|action:^"],
   ["action:ab^cd", split, "action:ab|action:^cd"],

@@ -135,6 +135,8 @@ declare module "@client/core/loop/events" {
       readonly "page-break?"?: boolean;
       /** The name that a completion has just put into a cue. */
       readonly "completed-cue"?: string;
+      /** A paragraph of that kind that stands there already will do. */
+      readonly "writes-on?"?: boolean;
     };
     ":insert-kind-after": {
       readonly "after-paragraph-id": ParagraphId;

@@ -156,7 +156,7 @@ function lineBelowTitle(state: State, { id, kind }: Paragraph, path: OrderPath):
 
 handle(":insert-next-after", (context, payload) => {
   const { state } = context;
-  const { "completed-cue": completed, ...place } = payload;
+  const { "completed-cue": completed, "writes-on?": writesOn, ...place } = payload;
   const paragraph = paragraphById(state, place["after-paragraph-id"]);
   if (!paragraph) return; // a co-writer was faster
   const below = lineBelowTitle(state, paragraph, place["order-path"]);
@@ -165,6 +165,9 @@ handle(":insert-next-after", (context, payload) => {
       dispatch: eventList(nameAfterTitle(state, paragraph.id)),
     });
   const kind = kindAfter(state, paragraph.kind);
+  const next = writesOn ? neighbourOnPage(state, place["order-path"], paragraph.id, ":down") : undefined;
+  if (next?.kind === kind && !next.del)
+    return caretEffects(state, place["order-path"], next.id, { offset: 0 });
   const level = listKinds.has(kind) && listKinds.has(paragraph.kind) ? paragraph["indent-level"] : undefined;
   const insert = event(":insert-kind-after", {
     ...place,

@@ -31,12 +31,12 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
 
 /** Whether a quotation is open, and behind which signs one begins when none is. An apostrophe in a word closes none. */
 const quotes = {
-  '"': { opening: "“", closing: "”", open: /[“"][^”]*$/, joint: /[—–\-/:=*_]$/ },
+  '"': { opening: "“", closing: "”", open: /[“"][^”]*$/, joint: /[—–\-/:=*_’]$/ },
   "'": { opening: "‘", closing: "’", open: /‘(?:[^’]|’(?=\p{L}))*$/u, joint: /[—–=]$/ },
 } as const;
 
 /** Words that begin with an apostrophe. One more behind them ends a quotation, but for 'n'. */
-const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|til|cause|\d0s)[^\p{L}\d']|n[^\p{L}\d])$/iu;
+const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|til|cause|\d\ds?)[^\p{L}\d']|n[^\p{L}\d])$/iu;
 
 const behindWord: { readonly [typed: string]: string } = { "'": "’", '"': "”" };
 
@@ -50,7 +50,7 @@ const elision = new InputRule(ELISION, (state, [, word = ""], start, end) =>
 const smartQuote = new InputRule(/["']$/, (state, [sign], start, end) => {
   const { opening, closing, open, joint } = quotes[sign === '"' ? sign : "'"];
   const before = state.doc.textBetween(0, start, "", "\ufffc");
-  const begins = /(^|[\s{[(<'"‘“])$/.test(before) || (joint.test(before) && !open.test(before));
+  const begins = /(^|[\s{[(<'"‘“«])$/.test(before) || (joint.test(before) && !open.test(before));
   return state.tr.insertText(begins ? opening : closing, start, end);
 });
 

@@ -60,6 +60,8 @@ const HANDLED = false;
 
 const SCENE_PREFIXES = new Set(["int", "int.", "ext", "ext.", "i/e", "i/e."]);
 const BOTH_PREFIXES = /^(int\.?\/ext|ext\.?\/int)\.?$/;
+/** One pair of brackets, which may hold others: "(He (Bob) smiles)". */
+const IN_BRACKETS = /^\((?:[^()]|\([^()]*\))*\)$/;
 export const MOST_INDENT = 8;
 
 const isBlank = ({ view }: KeyContext) => view.text.trim() === "";
@@ -170,9 +172,10 @@ const enterInDocument: KeyMethod = (context) => {
     return HANDLED;
   }
   if (isSelecting(context)) view.insertText("");
-  // A row of signs between two scenes, of which the first has chosen the kind. In a list that was there it is an item.
-  const sign = isAtEnd(context) ? /^([*#-])( \1)+$/.exec(view.text)?.[1] : undefined;
-  if (sign && kindsBySign.get(sign) === kind && (context["list-order"] ?? 1) === 1) {
+  // A row of signs between two scenes, of which the first has chosen the kind. Three in a list that was there are an
+  // item; two are what is left of three that were typed right below it.
+  const [row, sign = ""] = (isAtEnd(context) && /^([*#-])( \1)+$/.exec(view.text)) || [];
+  if (row && kindsBySign.get(sign) === kind && (row.length === 3 || context["list-order"] === 1)) {
     view.replaceText(`${sign} ${view.text}`);
     send(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general" });
     send(":insert-next-after", after(context));
@@ -456,9 +459,12 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
   },
   ":parens": {
     Enter: insertNext,
-    // Who writes on means the speech.
-    Space: (context) =>
-      isAtEnd(context) && /^\([^()]*\)$/.test(context.view.text) ? insertNext(context) : DEFAULT,
+    // Who writes on means the speech, which may stand below already.
+    Space: (context) => {
+      if (!isAtEnd(context) || staysWhole(context) || !IN_BRACKETS.test(context.view.text)) return DEFAULT;
+      context.send(":insert-next-after", { ...after(context), "writes-on?": true });
+      return HANDLED;
+    },
     // The closing bracket is there already, and a practised hand types it all the same.
     ")": (context) => {
       const { text, selection } = context.view;
