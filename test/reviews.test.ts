@@ -182,6 +182,16 @@ test("a watermarked review is stamped, refuses copying and prints blank, until i
   await press(visitor, "Control+c");
   await expect.poll(() => alerts.length, patient).toBe(2);
 
+  const outline = await ada.client.mutate(":reviews/create", {
+    ...request,
+    "full?": false,
+    outline: true,
+    "draft-id": draft,
+  });
+  await page.goto(`/drafts/${draft}/reviews/${thenOf(outline)["review-id"]}`);
+  await page.locator("#board-page").waitFor(patient);
+  await page.locator(".review-stamps", { hasText: "Bob" }).waitFor(patient);
+
   await button(page, "Go to Desk").click();
   await expect.poll(printed, patient).not.toBe("none");
 });

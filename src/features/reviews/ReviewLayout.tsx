@@ -6,6 +6,7 @@ import { Placed } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
+import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { type CSSProperties, useEffect } from "react";
 
@@ -42,15 +43,17 @@ function NotShown() {
   );
 }
 
-/** In place of the page, in both topics of a review. */
+/** In place of the page or the board, in both topics of a review. */
 export function ReviewLayout() {
   const loading = useQuery(":loading-state");
   const isOutline = useQuery(":reviews/shown")?.outline;
+  const isNarrow = useQuery(":window/narrow?");
+  const isBoard = useOpen(":outline/board?") && !isNarrow;
   const hasTools = useQuery(":review-tools")?.["open?"];
   if (loading === ":done")
     return (
       <>
-        {isOutline ? (
+        {isOutline || isBoard ? (
           <Placed at="board" />
         ) : (
           <div className={classes("review-page", hasTools && "has-tools")}>

@@ -27,8 +27,8 @@ function useOtherBody(): Place | undefined {
   const wanted: readonly (Place | false | null | undefined)[] = [
     useQuery(":drafts/schedule?") && "schedule",
     useQuery(":research-mode/open?") && "research",
-    useOpen(":outline/board?") && !isNarrow && "board",
     useQuery(":review-or-pre?") && "review-page",
+    useOpen(":outline/board?") && !isNarrow && "board",
     // The comments of a narrow window lie over the text.
     isNarrow && tab && tab !== "comments" && `narrow:${tab}`,
   ];
