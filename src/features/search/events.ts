@@ -35,7 +35,7 @@ import {
 declare module "@client/core/loop/events" {
   interface Events {
     /** Searches after a pause; without a term, for what the field holds. */
-    ":search/set-term": { readonly term?: string };
+    ":search/set-term": { readonly term?: string; readonly "anew?"?: boolean };
     ":search/start": { readonly id: string };
     ":search/set-tab": { readonly tab: ContainerType | null };
     /** Filters by the active tab and goes to its first hit. */
@@ -105,7 +105,7 @@ handle(":search/set-term", ({ state, newId }, payload) => {
   const term = payload?.term ?? searchOf(state)["starting-soon"] ?? "";
   const id = term === "" ? null : newId();
   const wait = term.length < 2 ? ONE_LETTER_WAIT_MS : WAIT_MS;
-  const isNew = term !== searchOf(state)["starting-soon"];
+  const isNew = payload?.["anew?"] || term !== searchOf(state)["starting-soon"];
   return {
     ...cancel,
     "apply-ops": [

@@ -1,7 +1,7 @@
 // The worker makes the first pass. From then on the window keeps the hits true, whoever edits.
 import { event, handle } from "@client/core/loop/events";
 import { changedParagraphIds, followState } from "@client/core/loop/state-followers";
-import { isUiToggled } from "@client/core/state/accessors";
+import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { changedKeys, equal } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
@@ -14,6 +14,7 @@ import {
   hitsPath,
   isNewestStep,
   OPEN_FLAG,
+  REPLACE_TEXT,
   searchOf,
   searchOps,
   termOptions,
@@ -104,6 +105,11 @@ function wasReplacementUndone(before: State, now: State): boolean {
   return isNewestStep(searchOf(now)["replace-step"], undos) && left!.length < undos!.length;
 }
 
+/** What was written before has been undone, and tells nothing about the new text. */
+const isReplacedAnew = (before: State, now: State): boolean =>
+  uiSetting(before, REPLACE_TEXT) !== uiSetting(now, REPLACE_TEXT) &&
+  Boolean(searchOf(now).written?.length && now.edit?.history?.redos?.length);
+
 followState((before, now) => {
   if (!isUiToggled(now, OPEN_FLAG)) return [];
   // Flags are carried into the next draft; the search is not.
@@ -111,6 +117,7 @@ followState((before, now) => {
   const { term, "last-term": last } = searchOf(now);
   if (wasReplacementUndone(before, now)) return [event(":search/set-term", { term: term ?? last ?? "" })];
   if (!term) return [];
+  if (isReplacedAnew(before, now)) return [event(":search/set-term", { "anew?": true })];
   const ids = [...changedParagraphIds(before, now), ...changedKeys(before.comments, now.comments)];
   const orders = ordersOf(before);
   const isRearranged =

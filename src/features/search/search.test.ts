@@ -70,6 +70,15 @@ test("replacing goes on with the next hit, and never finds its own words", () =>
   expect(text("a")).toBe("cats cats cats cats cats");
 });
 
+test("what stood there like a replacement is found again for another one, once that is undone", () => {
+  const { app, text } = searching("cat cats", "cats");
+  for (const each of [inScript, one, event(":undo")]) app.dispatch(each);
+  app.dispatch(event(":ui/set-value", { setting: REPLACE_TEXT, value: "dog" }));
+  vi.runAllTimers();
+  app.dispatch(all);
+  expect(text("a")).toBe("dog dogs");
+});
+
 test("the caret that the search has left waits at its word", () => {
   const { app, text, type } = searching("cat and cat sit", "panther");
   const caret = () => app.state.edit?.selection?.blurred?.pos?.offset;
