@@ -301,6 +301,21 @@ test("a heading that is deleted letter by letter and written anew is the same on
   expect(lost).toEqual([]);
 });
 
+test("words that are typed at the top of a page stay there, with a line to themselves or without", () => {
+  const { system, at, press, lines } = editor(kestrane, SCENES);
+  const page = { "page-break?": true, top: 0 };
+  const [from, to] = [null, page].map((format) => dict<Field, unknown>([[":format", format]]));
+  system.dispatch(event(":set-fields", { "paragraph-id": "p2" as ParagraphId, from, to }));
+  const pages = () =>
+    lines().flatMap(({ content, format }) => (format?.["page-break?"] ? [[content?.t, format]] : []));
+  at(TARGET, 0);
+  press("N", "Enter");
+  expect(pages()).toEqual([["N", page]]);
+  press("Backspace");
+  expect(pages()).toEqual([["NEXT. PIER", page]]);
+  expect(lines()[TARGET]).toMatchObject({ id: "p2", synopsis: "about EXT. PIER" });
+});
+
 test("the caret stays before a heading when undo brings back the empty line above", () => {
   const { system, at, press } = editor(kestrane, ["Top.", "_", "^EXT. PIER"]);
   at(TARGET, 0);

@@ -185,14 +185,18 @@ handle(":insert-next-after", (context, payload) => {
   return { "dispatch-after": asks ? [insert, continuedQuestion(context)] : [insert] };
 });
 
-/** Begins a line above this one, with the words in front of the offset. */
+/** Begins a line above this one, with the words in front of the offset. These stay where they are, and look the same. */
 function pushDown(state: State, path: OrderPath, paragraph: Paragraph, offset = 0): Effects {
   const { id, kind, content = emptyRichText, "indent-level": level, "locked-page": page } = paragraph;
+  const { format, "formatted?": isFormatted } = offset > 0 ? paragraph : {};
   const above = newParagraph(kind === ":image" ? kindAfter(state, kind) : kind, {
     ...(level && { "indent-level": level }),
     ...(page && { "locked-page": page }),
+    ...(format && { format }),
+    ...(isFormatted && { "formatted?": true }),
   });
   const [words] = splitRichText(content, offset);
+  const distances = (["page-break?", "top"] as const).filter((key) => format?.[key] !== undefined);
   return mergeEffects(
     insertParagraphsAfter(state, {
       "after-paragraph-id": neighbourOf(state, path, id, ":up")?.id ?? null,
@@ -202,7 +206,14 @@ function pushDown(state: State, path: OrderPath, paragraph: Paragraph, offset = 
       "dismissed?": true,
       "no-scroll?": true,
     }),
-    { "document-ops": transferOps(":content", words, id, { "paragraph-id": above.id, p: 0 }) },
+    {
+      "document-ops": [
+        ...transferOps(":content", words, id, { "paragraph-id": above.id, p: 0 }),
+        ...(distances.length > 0
+          ? [setFieldsOp(paragraph, ...distances.map((key) => [[":format", `:${key}`], null] as const))]
+          : []),
+      ],
+    },
     scrollTo(id, path),
   );
 }

@@ -55,7 +55,7 @@ function newestLineStep({ edit }: State): readonly [change: OperationList, since
   return [change, since.flat()];
 }
 
-/** Whether the writer has just begun the upper line, and all that it has beside its words is the same in the lower one. */
+/** Whether the writer has just begun the upper line, and what it has beside its words and look is the same in the lower one. */
 export function hasOnlyWords(state: State, above: Paragraph, below: Paragraph): boolean {
   const brings = ([kind, params]: DocumentOperation) =>
     kind === ":insert-paragraphs-after" && params.paragraphs.some(({ id }) => id === above.id);
@@ -64,7 +64,7 @@ export function hasOnlyWords(state: State, above: Paragraph, below: Paragraph): 
     change.some((each) => brings(each) && !each[1]["undo?"]),
   );
   const isShared = ([key, value]: readonly [string, unknown]) =>
-    key === "id" || key === "content" || equal(value, getIn(below, [`:${key}`]));
+    key === "id" || key === "content" || key === "format" || equal(value, getIn(below, [`:${key}`]));
   return (
     newestLineStep(state)[0].some(brings) &&
     Boolean(isOwn) &&
@@ -97,6 +97,8 @@ export function partedAgain(
   offset: number,
 ): readonly [next: ParagraphId, OperationList] | undefined {
   const [change, since] = newestLineStep(state);
+  // Most lines have nothing to do with it, and all since then may be long.
+  if (!opsParagraphIds(change).has(id)) return undefined;
   const joined = new Set(change.flatMap(([, params]) => ("other-id" in params && params["other-id"]) || []));
   if (joined.size === 0 && !change.some(([kind]) => kind === ":merge")) return undefined;
   const operations = partingOf(takingBack(state, change, since) ?? [], joined);

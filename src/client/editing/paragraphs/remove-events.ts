@@ -88,6 +88,9 @@ handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path":
             p: 0,
           }),
           [":remove-paragraphs-after", { paragraphs: [kept], path, "after-paragraph-id": above?.id ?? null }],
+          ...(kept.format && !equal(kept.format, removed.format)
+            ? [setFieldsOp(removed, [":format", kept.format])]
+            : []),
         ],
       },
       caretEffects(state, path, removed.id, { offset: seam }),
