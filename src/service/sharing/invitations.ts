@@ -1,4 +1,5 @@
 import { dict, getIn, type Path, ValueSet } from "@model/data";
+import { hidesOutline, hidesScript } from "@model/merge/shown-part";
 import type { Level } from "@model/sharing/roles";
 import { accountByEmail, emailOf, mayWriteTo } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
@@ -187,6 +188,9 @@ serveAction(":invitations/create", async (request, params, { level }) => {
   const isGuest = fields["guests?"] === true && !isLink && !isCopy;
   if (level["project-id"] && (isGuest || isCopy))
     throw refused(isCopy ? "A project can't be copied by invitation." : "A project can't have guests.");
+  const parts = store.get(":drafts", level["draft-id"])?.info["excerpt-config"];
+  if (isCopy && (hidesScript(parts) || hidesOutline(parts)))
+    throw refused("A branch copy that hides a part can't be copied by invitation.");
   const info = {
     role: grantable(fields["role"] ?? "author", isGuest),
     title: titleAt(store, level),

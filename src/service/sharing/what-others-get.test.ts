@@ -126,12 +126,17 @@ test.each([
   ["script", { "script?": false }, { outline: true }, 200],
   ["outline", { "outline?": false }, { "full?": true }, 200],
   ["outline", { "outline?": false }, { outline: true }, 422],
-])("of a copy that hides the %s (%o), a review of %o gives %i", async (_, excerpt, scope, status) => {
-  const { draft } = await written();
-  const fields = { "draft-id": draft, "excerpt-config": { "keep-history?": true, ...excerpt } };
-  const copy = thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"];
-  expect((await ada.mutate(":reviews/create", { "draft-id": copy, ...scope })).status).toBe(status);
-});
+])(
+  "a copy that hides the %s (%o) can't be copied, and a review of %o gives %i",
+  async (_, excerpt, scope, status) => {
+    const { draft } = await written();
+    const fields = { "draft-id": draft, "excerpt-config": { "keep-history?": true, ...excerpt } };
+    const copy = thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"];
+    expect((await ada.mutate(":reviews/create", { "draft-id": copy, ...scope })).status).toBe(status);
+    const toCopy = { "draft-id": copy, "link?": true, "copy?": true };
+    expect((await ada.mutate(":invitations/create", toCopy)).status).toBe(422);
+  },
+);
 
 test.each([
   [{}, ["Shown remark"]],

@@ -15,7 +15,7 @@ import type { Service } from "@service/start";
 import { countFile } from "@service/storage/allowance";
 import { newId } from "@service/storage/ids";
 import { checkedFormat, checkedStructure } from "./check-content";
-import { contentFor, contentOf, templateLists } from "./lists";
+import { contentOf, templateLists } from "./lists";
 import type { StoredTemplate } from "./records";
 
 function nameIn(fields: Fields): string {
@@ -114,8 +114,5 @@ serveAction(":templates/accept", async (request, params) => {
   if (!shared || shared["archived-at"]) throw refused("This template is no longer available.");
   const known = ownTemplates(request).find(({ id }) => id === shared.id) ?? copyOf(request, shared.id);
   const naming = { kind: shared.kind, description: shared.description, "copy-of": shared.id };
-  return answer(
-    request,
-    known ?? (await create(request, naming, contentFor(request, shared, request.account.id))),
-  );
+  return answer(request, known ?? (await create(request, naming, contentOf(request, shared))));
 });

@@ -32,10 +32,11 @@ export function templatesOf(service: Service, accountId: string): readonly Store
 export const contentOf = ({ store }: Service, { id }: StoredTemplate): TemplateContent =>
   store.get(":template-contents", id)?.content ?? {};
 
-/** Others get it without its maker's address and phone number. */
+/** Others get it without its maker's address and phone number, also as a copy of their own. */
 export function contentFor(service: Service, stored: StoredTemplate, accountId: string): TemplateContent {
   const content = contentOf(service, stored);
-  if (stored["account-id"] === accountId || content.info?.["title-page"] === undefined) return content;
+  const isMaker = stored["account-id"] === accountId && !stored["copy-of"];
+  if (isMaker || content.info?.["title-page"] === undefined) return content;
   const contacts = [":contact", ":contact-left"] as const;
   return contacts.reduce((cut, field) => removeIn(cut, [":info", ":title-page", field]), content);
 }
