@@ -691,6 +691,25 @@ describe("publishing", () => {
       "tag-Cast",
       3,
     ],
+    [
+      "all that is known of it when that element is in another category by now",
+      (it) => {
+        it.run((state) => changeCategoryOps(state, [it.resource("John").id], extra));
+        const state = { document: it.script };
+        changeScript(it, mergeTaggingsOps(state, [element(it, "John").id], element(it, "Ann").id));
+      },
+      "tag-Cast",
+      3,
+    ],
+    [
+      "all that is known of it when its new category has its namesake from another episode",
+      (it) => {
+        changeScript(it, changeElementCategoryOps(element(it, "John"), extra.id));
+        it.become(published(it.state, it.script, {}, "second"));
+      },
+      extra.id,
+      1,
+    ],
   ])("leaves a resource %s", (_, change, category, number) => {
     const it = bench();
     it.run(() =>

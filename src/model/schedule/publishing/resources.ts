@@ -8,11 +8,12 @@ import type { ProductionTag, Tagging } from "@model/production/types";
 import {
   latestScriptEntries,
   plainLabel,
+  resourceById,
   schedulePath,
   scheduleResources,
   scriptVersions,
 } from "../document";
-import { appendOps, keyPath, type Ops, setPathsOps } from "../operations/basics";
+import { appendOps, keyPath, type Ops, setFieldsOps, setPathsOps } from "../operations/basics";
 import { mergeResourcesOps } from "../operations/merge-resources";
 import { categoryFields, newResource } from "../operations/resource-links";
 import { resourceNamed, uniqueIdOf } from "../resources";
@@ -137,8 +138,8 @@ export function publishResources(state: HoldsDocument, { entryId, versions, tags
 }
 
 /**
- * What a scheduler knows of an element stays when the breakdown merges that into another one: their resources are
- * joined. Another script that was published may still tell them apart.
+ * What a scheduler knows of an element stays when the breakdown merges that into another one, or puts it into a category
+ * that has its namesake: their resources are joined. Another script that was published may still tell them apart.
  */
 export function joinMergedOps(state: HoldsDocument, script: Document, scriptId: string): Ops {
   const versions = scriptVersions(state, scriptId);
@@ -154,12 +155,19 @@ export function joinMergedOps(state: HoldsDocument, script: Document, scriptId: 
   return scheduleResources(state).flatMap((resource) => {
     const last = versions.findLast(({ id }) => lookup(resource.snapshots, id));
     const breakdown = lookup(resource.snapshots, last?.id ?? "");
-    const isGone = !breakdown?.["tagging-ids"]?.some((id) => there.has(id));
-    if (!breakdown || !isGone || latest.some((id) => lookup(resource.snapshots, id))) return [];
+    if (!breakdown || latest.some((id) => lookup(resource.snapshots, id))) return [];
+    const taggingIds = breakdown["tagging-ids"] ?? [];
     const tagId = breakdown["tag-id"] ?? resource["tag-id"] ?? undefined;
-    const heir = named.get(titleKey(tagId, breakdown.title ?? plainLabel(resource) ?? ""));
-    const ops = heir ? mergeResourcesOps(current, heir, [resource.id]) : [];
-    current = applyDocumentOperations(current, ops);
-    return ops;
+    const heirId = taggingIds.some((id) => there.has(id))
+      ? taggingIds.flatMap((id) => now.get(id)?.id ?? [])[0]
+      : named.get(titleKey(tagId, breakdown.title ?? plainLabel(resource) ?? ""));
+    const heir = resourceById(current, heirId);
+    if (!heir) return [];
+    // Only resources of one category can be joined.
+    const moving = setFieldsOps(resource, { "tag-id": heir["tag-id"] });
+    const moved = applyDocumentOperations(current, moving);
+    const joining = mergeResourcesOps(moved, heir.id, [resource.id]);
+    current = applyDocumentOperations(moved, joining);
+    return [...moving, ...joining];
   });
 }
