@@ -59,6 +59,9 @@ function knownActs(document: Document, before: readonly Act[], field: NameField)
   };
 }
 
+/** Neighbouring cards of one act, and how many of them are where they were. */
+type Run = { readonly act: string; readonly first: ParagraphId; stayed: number };
+
 export function withActs(
   merged: Document,
   { base, main, branch, "partial?": isPartial }: Versions,
@@ -98,15 +101,23 @@ export function withActs(
       if (first && !(links.has(first) && isTaken(inBranch.get(first)!))) return ofMain;
       return isTaken(heading) && (isMoved(heading) || ofMain === was || isPartial) ? ofBranch : ofMain;
     }
-    const begun = new Set<string>();
-    const names = new Map<ParagraphId, unknown>();
+    const runs: Run[] = [];
+    let last: string | undefined;
     for (const [card, heading] of links) {
       const act = actOf(card, heading);
-      if (!act || begun.has(act)) continue;
-      begun.add(act);
+      if (act && act !== last) runs.push({ act, first: card, stayed: 0 });
+      last = act;
+      const isOld = act && [old, theirs].every(({ byCard }) => byCard.get(card) === act);
+      if (isOld && !(isMoved(heading) && isTaken(heading))) runs.at(-1)!.stayed++;
+    }
+    // An act of which only a part has moved stays with the rest.
+    const begins = new Map<string, Run>();
+    for (const run of runs) if (run.stayed > (begins.get(run.act)?.stayed ?? -1)) begins.set(run.act, run);
+    const names = new Map<ParagraphId, unknown>();
+    for (const { act, first } of begins.values()) {
       const [was, ofMain, ofBranch] = [old, theirs, own].map((each) => each.names.get(act));
       const isOfMain = ofMain !== undefined && !equal(ofMain, was);
-      names.set(card, isOfMain ? ofMain : (ofBranch ?? ofMain));
+      names.set(first, isOfMain ? ofMain : (ofBranch ?? ofMain));
     }
     // In the inbox it keeps what it has taken there.
     return (card) =>

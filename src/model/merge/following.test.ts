@@ -11,13 +11,13 @@ import {
   orderParagraphs,
   type Paragraph,
 } from "@model/document/paragraph";
-import { emptyRichText, type Field } from "@model/document/rich-text";
+import { emptyRichText, type Field, type ParagraphId } from "@model/document/rich-text";
 import { removeNoteOps } from "@model/notes/note-ops";
 import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
 import { newBeatsForParagraphs, removeBeatsOps } from "@model/outline/beat-ops";
-import { dropBeatsOps } from "@model/outline/board-drops";
+import { dropBeatsOps, dropColumnOps } from "@model/outline/board-drops";
 import { beatsPath, setFieldOps } from "@model/outline/cards";
 import { after, boardOf, id, outline, scriptOf } from "@model/outline/test-outline";
 import { deleteShotOps, scriptShots } from "@model/production/shots";
@@ -40,7 +40,7 @@ type Edit = (state: HoldsOutline) => Operations;
 const nothing: Edit = () => [];
 const discard = (): MergeAction => ":drop";
 
-type Choose = (part: SubdocId) => MergeAction | undefined;
+type Choose = (part: SubdocId, id: ParagraphId) => MergeAction | undefined;
 
 /** Decides in the same way on all that a part of the merge shows. */
 function merging(
@@ -63,7 +63,7 @@ function merging(
     [...comparison.subdocs.keys()].flatMap((part) =>
       subdocHunks(versions, comparison, part).flatMap((hunk) =>
         hunk["paragraph-ids"].map(
-          (each) => [[each, comparison.kinds.get(each)!] as const, { action: choose(part) }] as const,
+          (each) => [[each, comparison.kinds.get(each)!] as const, { action: choose(part, each) }] as const,
         ),
       ),
     ),
@@ -248,6 +248,21 @@ test.each<[string, Edit, Edit, string]>([
   ["both take one of its first cards away", drop("C", "A"), drop("D", "A"), "One: A D C B | Two: E"],
 ])("an act stays where %s", (_, main, copy, board) => {
   expect(boardOf(merging(outline("One: A B | Two: C D E"), main, copy, accept))).toBe(board);
+});
+
+test("of an act that the copy has moved, what was discarded stays in it", () => {
+  const copy: Edit = (state) => dropColumnOps(state, id("C"), null);
+  const boardWith = (discarded: string) =>
+    boardOf(
+      merging(outline("One: A B | Two: C D"), nothing, copy, accept, (_, line) =>
+        line.startsWith(discarded) ? ":drop" : ":keep",
+      ),
+    );
+  expect(["none", "D", "C"].map(boardWith)).toEqual([
+    "Two: C D | One: A B",
+    "C | One: A B | Two: D",
+    "D | One: A B | Two: C",
+  ]);
 });
 
 test("where both drafts have made cards of the script, those of the main draft stay on its board", () => {

@@ -248,6 +248,24 @@ export const edits: Readonly<Record<string, Edit>> = {
     return card && removeBeatsOps(state, [card.id], { "keep-script?": true });
   },
   "tags a word": (state, at, mark) => (isBook(state) ? undefined : tagOps(state, at, `${mark}T`)),
+  "comments on a word": (state, at, mark) => {
+    const { content } = paragraphById(state, at)!;
+    const p = content!.t.lastIndexOf(" ") + 1;
+    const change = [{ p, l: content!.t.length - p, m: { comment: `${mark}C` } }];
+    return [[":change-content", { "paragraph-id": at, field: ":content", change }]];
+  },
+  "adds an alternate": (state, at, mark) =>
+    isLine(state, at)
+      ? [
+          [
+            ":insert-paragraphs-after",
+            {
+              path: childOrder(at, ":alts"),
+              paragraphs: [{ ...line(`${mark}t`, kindAt(state, at)!), "parent-id": at }],
+            },
+          ],
+        ]
+      : undefined,
   "writes in the scene's note": (state, at, mark) => {
     const note = noteAt(state, at);
     return note && write(state, note["paragraph-order"]![0]!, mark);

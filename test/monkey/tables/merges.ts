@@ -3,6 +3,8 @@ import { type Dict, dict, entries, equal, has, lookup, values } from "@model/dat
 import { summariseOperations } from "@model/diff/summary";
 import { beatLinksOf } from "@model/document/beat-links";
 import { type Document, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
+import { mergeMarkRanges } from "@model/document/rich-text";
 import type { Versions } from "@model/merge/changes";
 import { compareForMerge, subdocHunks } from "@model/merge/comparison";
 import { type Decisions, type MergeAction, strategyOf } from "@model/merge/decisions";
@@ -35,7 +37,8 @@ type Sight = {
   readonly words: ReadonlyMap<string, Word>;
   readonly order: readonly string[];
   readonly lines: ReadonlyMap<string, Word>;
-  readonly alternates: ReadonlySet<string>;
+  /** By each word the line that it is an alternate of. */
+  readonly alternates: ReadonlyMap<string, string>;
   readonly twice: readonly string[];
 };
 
@@ -43,12 +46,13 @@ const wordsOf = (t = "") => t.split(/\s+/).filter((word) => word && word !== "OM
 
 function sightOf(document: Document): Sight {
   const [words, lines] = [new Map<string, Word>(), new Map<string, Word>()];
-  const alternates = new Set<string>();
+  const alternates = new Map<string, string>();
   const twice: string[] = [];
   for (const { path, ids } of placesIn(document).orders.values()) {
     const all = orderParagraphs({ document }, null, ids);
     if (path[3] === ":alts")
-      for (const { content } of all) wordsOf(content?.t).map((word) => alternates.add(word));
+      for (const { content } of all)
+        for (const word of wordsOf(content?.t)) alternates.set(word, String(path[2]));
     if (path.at(-1) !== ":paragraph-order" && path.at(-1) !== ":shot-order") continue;
     const headings: Paragraph[] = [];
     let [cue, above]: [string, string | undefined] = ["", undefined];
@@ -94,6 +98,10 @@ function* faultsIn(
     if (!wasTakenAway && !result.words.has(word) && !result.alternates.has(word) && !mayGo.has(word))
       yield `lost: ${word}`;
   }
+
+  for (const word of [...main.alternates.keys(), ...(isAll ? branch.alternates.keys() : [])])
+    if (!result.words.has(word) && !result.alternates.has(word) && !mayGo.has(word))
+      yield `alternate lost: ${word}`;
 
   const isHeading = (id: string) => levelOf(lookup(document.paragraphs, id)) > 0;
   /** The nearest line above it in that version which the result has, too. */
@@ -186,6 +194,7 @@ type Hanging = {
   readonly names: readonly string[];
   /** By the word, with the element of the breakdown. */
   readonly tags: Dict<string, string>;
+  readonly comments: Dict<string, string>;
   /** By the card. */
   readonly notes: Dict<string, string>;
 };
@@ -200,6 +209,15 @@ function hangingIn(document: Document): Hanging {
       return name ? String(name) : [];
     }),
     tags: dict(tagged.map((range) => [range.text, range["tagging-id"]])),
+    comments: dict(
+      all.flatMap((paragraph) =>
+        richTextKeys(paragraph).flatMap((key) =>
+          (mergeMarkRanges(paragraph[key]?.ms, { "keep-ms": ["comment"] }) ?? []).map(
+            ({ start, end, marks }) => [paragraph[key]!.t.slice(start, end), marks.comment!] as const,
+          ),
+        ),
+      ),
+    ),
     notes: dict(all.flatMap(({ id, "note-id": note }) => (note ? [[id, note] as const] : []))),
   };
 }
@@ -213,7 +231,13 @@ const actNames = (document: Document): ActNames =>
     ),
   );
 
-function* hangingFaults({ base, main, branch }: Versions, document: Document, isAll: boolean) {
+/** `hasMoved` tells whether a scene stands where only the copy has put it. */
+function* hangingFaults(
+  { base, main, branch }: Versions,
+  document: Document,
+  isAll: boolean,
+  hasMoved: (heading: string) => boolean,
+) {
   const [before, theirs, own, result] = [base, main, branch, document].map(hangingIn) as [
     Hanging,
     Hanging,
@@ -231,12 +255,24 @@ function* hangingFaults({ base, main, branch }: Versions, document: Document, is
       yield `act's new name lost: ${name}`;
   }
   const isRenamed = [...theirs.names, ...own.names].some((name) => !before.names.includes(name));
+  const { links } = beatLinksOf(document);
+  // Of an act that was parted, what moved may be in another one.
   for (const [card, act] of isRenamed ? [] : onBoard)
-    if (inMain.get(card) === inBranch.get(card) && act !== inMain.get(card))
+    if (
+      (isAll || !hasMoved(links.get(card) ?? "")) &&
+      inMain.get(card) === inBranch.get(card) &&
+      act !== inMain.get(card)
+    )
       yield `in another act: ${card} in ${act || "none"}`;
   const words = sightOf(document).words;
   for (const [word, tagging] of [...entries(theirs.tags), ...(isAll ? entries(own.tags) : [])]) {
     if (words.has(word) && !has(result.tags, word)) yield `tag lost: ${tagging} on ${word}`;
+  }
+  for (const [word, comment] of [...entries(theirs.comments), ...(isAll ? entries(own.comments) : [])]) {
+    // A word has one comment.
+    const isOnlyOne = !has(theirs.comments, word) || !has(own.comments, word);
+    if (words.has(word) && isOnlyOne && !has(result.comments, word))
+      yield `comment lost: ${comment} on ${word}`;
   }
   for (const [card, note] of entries(theirs.notes))
     if (lookup(document.paragraphs, card) && lookup(document.paragraphs, note) && !has(result.notes, card))
@@ -323,9 +359,10 @@ function* wrongMerges(start: HoldsOutline, main: Side, copy: Side): Generator<st
   const shown = new Set([...conflicts].flatMap((id) => [id, ...(goingAlong.get(id) ?? []), ...rowsOf(id)]));
   const isShown = ({ line }: Word) => shown.has(line);
   const mayGo = new Set(
-    [sights.main, sights.branch].flatMap(({ words }) =>
-      [...words.values()].filter(isShown).map(({ word }) => word),
-    ),
+    [sights.main, sights.branch].flatMap(({ words, alternates }) => [
+      ...[...words.values()].filter(isShown).map(({ word }) => word),
+      ...[...alternates].filter(([, line]) => shown.has(line)).map(([word]) => word),
+    ]),
   );
   for (const [way, decisions, keepsAlternates = false] of ways) {
     let count = 0;
@@ -335,7 +372,12 @@ function* wrongMerges(start: HoldsOutline, main: Side, copy: Side): Generator<st
     const isAll = way === "all accepted";
     const faults = new Set([
       ...faultsIn(sights, document, isAll, keepsAlternates ? new Set() : mayGo),
-      ...hangingFaults(versions, document, isAll),
+      ...hangingFaults(
+        versions,
+        document,
+        isAll,
+        (id) => kinds.get(id) === ":move" && lookup(decisions, [id, ":move"])?.action !== ":drop",
+      ),
     ]);
     if (way === "all rejected" && !isSame(document, main.document)) faults.add("rejecting all changes main");
     // Where an act begins has no row of its own.
