@@ -125,7 +125,9 @@ function BranchText({
   const isCompact = !isSplit && conflicts.has(id);
   if (main?.del && !isSplit && !kinds.has(id)) return <ComparedText paragraph={main} path={path} isStatic />;
   if (own) return <ComparedText paragraph={own} path={path} isStatic={false} isCompact={isCompact} />;
-  const gone = isGone ? { ...asRead(before), id: `gone-${id}`, del: true as const } : undefined;
+  // What goes with its note goes as the main draft has it now, and no conflict shows that beside it.
+  const last = (!isSplit && !conflicts.has(id) && lookup(review.versions.main.paragraphs, id)) || before;
+  const gone = isGone && last ? { ...asRead(last), id: `gone-${id}`, del: true as const } : undefined;
   const shown = gone ?? (isSplit ? undefined : main);
   return shown && <ComparedText paragraph={shown} path={path} isStatic isCompact={isCompact} />;
 }
