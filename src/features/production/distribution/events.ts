@@ -3,11 +3,12 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action, type Mutations } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import { unsentTextPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { type WritersClock, writersClock } from "@features/export/request";
-import { type Dict, getIn, lookup } from "@model/data";
+import { type Dict, equal, getIn, lookup } from "@model/data";
 import type { Distribution, DistributionLink } from "@model/production/distribution";
 import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
 import { changesOf } from "../modes/state";
@@ -229,11 +230,16 @@ handle(":production.distro/send", (context, { "distro-id": id, composition }) =>
 );
 handle(":production.distro/send-again", (context, of) => sending(context, of));
 
+const typedIn = (state: State, key: string): unknown =>
+  getIn(state, unsentTextPath(state["current-account"]?.id, formText(key)));
+
 handle(
   ":production.distro/sent",
-  ({ state, text }, { "distro-id": id, failed: addresses = [], "again?": isAgain }) => {
+  ({ state, asked, text }, { "distro-id": id, failed: addresses = [], "again?": isAgain }) => {
     const distribution = lookup(state["distros/info"], id);
-    const keys = isAgain ? [] : [id, ...(distribution ? [formKey(distribution)] : [])];
+    const sent = isAgain ? [] : [id, ...(distribution ? [formKey(distribution)] : [])];
+    // Many mails take a while, and what was typed meanwhile is for the next distribution.
+    const keys = sent.filter((key) => equal(typedIn(asked, key), typedIn(state, key)));
     return mergeEffects(
       fetching(state),
       { dispatch: keys.map((key) => event(":settings/keep-unsent", { p: formText(key), v: null })) },
