@@ -2,6 +2,7 @@ import { dict, lookup, values } from "@model/data";
 import { pageBreaks, pageEntriesOf } from "@model/document/analysis/analysis-readers";
 import { effectiveFormat, type HoldsFormat, paragraphFormat } from "@model/document/document-format";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
+import { splitWords } from "@model/document/lines/wrap-lines";
 import {
   type HoldsDocument,
   mainOrder,
@@ -88,6 +89,13 @@ export function lockPages(given: HoldsFormat): Locking {
   };
 }
 
+/** A space behind the text, if it would run into the other: the one at which it was cut may have been deleted since. */
+function spaceOps({ id, content }: Paragraph, { content: next }: Paragraph): Operations {
+  const [first = "", second = ""] = [content?.t, next?.t];
+  const isParted = splitWords(first + second).length === splitWords(first).length + splitWords(second).length;
+  return isParted ? [] : [[":change-content", { "paragraph-id": id, change: [{ p: first.length, i: " " }] }]];
+}
+
 /** Joins again what locking has cut, as long as the parts follow each other. The last ones first: they may be parts of parts. */
 function joinCutOps(state: HoldsDocument): Operations {
   const lines = orderParagraphs(state);
@@ -95,10 +103,12 @@ function joinCutOps(state: HoldsDocument): Operations {
   return lines.toReversed().flatMap((part, index) => {
     const above = lines[lines.length - index - 2];
     if (!above || part["lock-split-from"] !== above.id || part.kind !== above.kind) return [];
-    const [first, second] = [above, part].map(({ id }) => paragraphById(current, id)!);
-    const operations = joinOps(current, mainOrder, first!, second!);
-    current = applyDocumentOperations(current, operations);
-    return operations;
+    const second = paragraphById(current, part.id)!;
+    const spacing = spaceOps(above, second);
+    current = applyDocumentOperations(current, spacing);
+    const joining = joinOps(current, mainOrder, paragraphById(current, above.id)!, second);
+    current = applyDocumentOperations(current, joining);
+    return [...spacing, ...joining];
   });
 }
 

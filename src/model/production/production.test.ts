@@ -388,6 +388,13 @@ test("locking a feature moves nothing to another page, and more text makes lette
   expect(textOf(after(state, unlockPagesOps(state)))).toEqual(textOf(loose));
   expect(textOf(after(twice, unlockPagesOps(twice))).toSpliced(10, 1)).toEqual(textOf(loose));
 
+  const { "lock-split-from": cut } = orderParagraphs(state).find((line) => line["lock-split-from"])!;
+  const { t } = paragraphById(state, cut)!.content!;
+  const end = [{ p: t.trimEnd().length, d: t.slice(t.trimEnd().length) }];
+  const trimmed = after(state, [[":change-content", { "paragraph-id": cut!, change: end }]]);
+  expect(trimmed).not.toEqual(state);
+  expect(textOf(after(trimmed, unlockPagesOps(trimmed)))).toEqual(textOf(loose));
+
   const onThird = orderParagraphs(state).find(
     ({ kind, "locked-page": page }) => kind === ":action" && page?.base === 2,
   )!;
