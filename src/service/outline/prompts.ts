@@ -2,6 +2,7 @@ import { isRecord } from "@model/data";
 import { descendantParagraphIds } from "@model/document/containers";
 import { headingKindOrder } from "@model/document/element-kinds";
 import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { itemDisplayText } from "@model/document/paragraph-text";
 import { type ContainerRef, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { type HoldsOutline, hasBlockColumns, isHeadingKind } from "@model/outline/beat-ops";
 import { startsAct } from "@model/outline/cards";
@@ -51,7 +52,7 @@ export function referenced(state: HoldsOutline, { kind, "paragraph-id": id }: Co
   if (kind === ":outline") return { name: "Outline", text: outlineText(state, room) };
   const item = paragraphById(state, typeof id === "string" ? id : undefined);
   if (!item) return { name: "Untitled", text: "" };
-  const name = item.title?.t || "Untitled";
+  const name = itemDisplayText((each) => paragraphById(state, each), item);
   if (kind === ":document-section") return { name, text: textOf(state, wholeSectionIds(state, item.id)) };
   const note = descendantParagraphIds(state, item["note-id"] ?? item.id);
   return { name, text: textOf(state, [item.id, ...note]) };

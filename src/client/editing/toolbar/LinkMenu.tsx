@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { useEffect, useRef, useState } from "react";
@@ -36,7 +37,7 @@ export function ParagraphLinkMenu({ id }: { readonly id: ParagraphId }) {
   const { text } = useApp();
   const target = useQuery(":paragraph-raw", id);
   if (!target) return <span className="format-link">{text("not-found", "Not found")}</span>;
-  const title = target.title?.t || text("untitled", "Untitled");
+  const title = nameOfBeat(target) || text("untitled", "Untitled");
   return (
     <Tool
       icon=":ui/app"
