@@ -104,6 +104,10 @@ export const createTaggingOps = (id: ParagraphId, tagId: TagId, words: Words): O
   markOp(words, id),
 ];
 
+/** One that has left the category keeps its name for headings and cues, not for what a writer puts there now. */
+export const elementIn = (state: HoldsDocument, tagId: TagId, name: string): Tagging | undefined =>
+  elementFinder(documentTaggings(state).filter((tagging) => tagging["tag-id"] === tagId))(tagId, name);
+
 /** Gives the words to the element of that category that has their name, or else to a new one. */
 export function tagWordsOps(
   state: HoldsDocument,
@@ -111,7 +115,7 @@ export function tagWordsOps(
   tagId: TagId,
   words: Words,
 ): Operations {
-  const known = elementFinder(documentTaggings(state))(tagId, titleOf(words));
+  const known = elementIn(state, tagId, titleOf(words));
   if (!known) return createTaggingOps(newId, tagId, words);
   const marks = markEntries([...rangesOf(state, known.id), words], known);
   return [...changeFields(known, { marks }), markOp(words, known.id)];

@@ -7,17 +7,17 @@ import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { asTyped } from "@model/operations/making/paragraph-ops";
 import { typedText } from "@model/operations/making/typed-text";
-import { elementFinder } from "@model/production/breakdown";
 import { changeFields } from "@model/production/set-fields";
 import {
   acceptProposalOp,
   addToSceneOps,
+  elementIn,
   insertAutoTaggingsOps,
   insertTaggingOp,
   newTagging,
   startSceneOps,
 } from "@model/production/tagging-ops";
-import { documentTaggings, taggingById } from "@model/production/taggings";
+import { taggingById } from "@model/production/taggings";
 import type { BreakdownStatus, SceneHeading, TagId } from "@model/production/types";
 import { breakdownOf, edited, focusSceneId } from "../modes/state";
 
@@ -84,7 +84,7 @@ handle(":breakdown-mode/open-create-tagging-modal", (_, info) => ({
 
 handle(":breakdown-mode/create-tagging-for-scene", ({ state, newId }, { title, "tag-id": tagId }) => {
   const sceneId = focusSceneId(state);
-  const known = elementFinder(documentTaggings(state))(tagId, title);
+  const known = elementIn(state, tagId, title);
   const adding = (id: ParagraphId) =>
     known
       ? addToSceneOps(known, id)

@@ -7,7 +7,12 @@ import { dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
-import { createTaggingOps, mergeTaggingsOps } from "@model/production/tagging-ops";
+import {
+  changeCategoryOps,
+  createTaggingOps,
+  mergeTaggingsOps,
+  tagWordsOps,
+} from "@model/production/tagging-ops";
 import { documentTaggings, taggedRanges } from "@model/production/taggings";
 import { expect, test } from "vitest";
 import "./scene-events";
@@ -66,6 +71,23 @@ test("an element that comes to the category of its namesake becomes one with it"
   const marked = orderParagraphs(system.state).flatMap(taggedRanges);
   expect(marked.map((range) => range["tagging-id"])).toEqual(["jon", "jon", "other"]);
   expect(documentTaggings(system.state).map((each) => each["tag-id"])).toEqual(["Cast", "Cast"]);
+});
+
+test("only an element that is in the category now is a namesake, and one that stays there joins none", () => {
+  const line = newParagraph(":action", { content: { t: "Jon waits. JON yawns. Jon." } });
+  let state = { document: { paragraphs: dictById([line]), "paragraph-order": [line.id] } };
+  const words = { "paragraph-id": line.id, field: ":content", length: 3, text: "Jon" } as const;
+  for (const step of [
+    () => createTaggingOps("role", "Cast", { ...words, offset: 0 }),
+    () => changeCategoryOps(documentTaggings(state)[0]!, "Extras"),
+    () => tagWordsOps(state, "silent", "Cast", { ...words, offset: 11 }),
+    () => createTaggingOps("parted", "Cast", { ...words, offset: 22 }),
+  ])
+    state = applyDocumentOperations(state, step());
+  const system = testSystem({ state: state as State });
+  system.dispatch(event(":breakdown-mode/set-tag-id", { "tagging-ids": ["parted"], "tag-id": "Cast" }));
+  const found = documentTaggings(system.state).map((each) => [each.id, each["tag-id"]]);
+  expect(Object.fromEntries(found)).toEqual({ role: "Extras", silent: "Cast", parted: "Cast" });
 });
 
 test("a synopsis that two write at once keeps the words of both", () => {

@@ -4,15 +4,15 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { elementFinder } from "@model/production/breakdown";
 import {
   changeCategoryOps,
+  elementIn,
   mergeTaggingsOps,
   type Reach,
   removeTaggingOps,
   splitTaggingOps,
 } from "@model/production/tagging-ops";
-import { documentTaggings, taggingById, taggingTitle } from "@model/production/taggings";
+import { taggingById, taggingTitle } from "@model/production/taggings";
 import type { TagId } from "@model/production/types";
 import { warning } from "../modes/refusals";
 import { breakdownOf, edited, focusSceneId, modeOps } from "../modes/state";
@@ -44,11 +44,12 @@ declare module "@client/core/loop/events" {
 }
 
 handle(":breakdown-mode/set-tag-id", ({ state }, { "tagging-ids": ids, "tag-id": tagId }) => {
-  const taggings = [...new Set(ids)].flatMap((id) => taggingById(state, id) ?? []);
-  const namesake = elementFinder(documentTaggings(state).filter(({ id }) => !ids.includes(id)));
+  const taggings = [...new Set(ids)]
+    .flatMap((id) => taggingById(state, id) ?? [])
+    .filter((tagging) => tagging["tag-id"] !== tagId);
   // A category has one element of a name, so whoever comes to their namesake becomes one with it.
   const joined = taggings.flatMap((tagging) => {
-    const known = namesake(tagId, taggingTitle(tagging));
+    const known = elementIn(state, tagId, taggingTitle(tagging));
     return known ? [{ "from-ids": [tagging.id], "to-id": known.id }] : [];
   });
   const moved = taggings.filter(({ id }) => !joined.some(({ "from-ids": [from] }) => from === id));
