@@ -13,6 +13,7 @@ import {
   hitRecord,
   hitsPath,
   isNewestStep,
+  newestStep,
   OPEN_FLAG,
   REPLACE_TEXT,
   searchOf,
@@ -105,10 +106,11 @@ function wasReplacementUndone(before: State, now: State): boolean {
   return isNewestStep(searchOf(now)["replace-step"], undos) && left!.length < undos!.length;
 }
 
-/** What was written before has been undone, and tells nothing about the new text. */
+/** All that was written has been undone, and tells nothing about the new text. */
 const isReplacedAnew = (before: State, now: State): boolean =>
   uiSetting(before, REPLACE_TEXT) !== uiSetting(now, REPLACE_TEXT) &&
-  Boolean(searchOf(now).written?.length && now.edit?.history?.redos?.length);
+  Boolean(searchOf(now).written?.length) &&
+  searchOf(now)["step-before"] === newestStep(now);
 
 followState((before, now) => {
   if (!isUiToggled(now, OPEN_FLAG)) return [];

@@ -22,6 +22,7 @@ import {
   type Hit,
   hitsPath,
   isNewestStep,
+  newestStep,
   REPLACE_TEXT,
   type Row,
   resetOps,
@@ -104,6 +105,7 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
         set: { "offsets-by-key": findLeft(after), l: term.length },
       })),
       ...searchOps({ "stale?": true, current: null, written: [...written] }),
+      ...(search.written?.length ? [] : searchOps({ "step-before": newestStep(state) })),
     ],
   };
   return { effects, count };
@@ -152,11 +154,11 @@ handle(":search/replace-all", ({ state }) => {
 });
 
 handle(":search/replaced", ({ state }, { count }) => {
-  const step = count > 0 ? state.edit?.history?.undos?.at(-1)?.change : undefined;
+  const step = count > 0 ? newestStep(state) : null;
   return {
     "apply-ops": [
       ...(searchOf(state)["active-tab"] ? [] : resetOps(state)),
-      ...searchOps({ "replaced-count": count, "replace-step": step ?? null }),
+      ...searchOps({ "replaced-count": count, "replace-step": step }),
     ],
     "dispatch-after": [event(":search/rebuild-index")],
   };

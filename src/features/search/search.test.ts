@@ -70,13 +70,16 @@ test("replacing goes on with the next hit, and never finds its own words", () =>
   expect(text("a")).toBe("cats cats cats cats cats");
 });
 
-test("what stood there like a replacement is found again for another one, once that is undone", () => {
-  const { app, text } = searching("cat cats", "cats");
-  for (const each of [inScript, one, event(":undo")]) app.dispatch(each);
+test.each([
+  ["once all is undone", [one, event(":undo")], "dog dogs dog"],
+  ["and not while one stands", [one, all, event(":undo")], "cats cats dog"],
+])("what stood there like a replacement is found again for another one, %s", (_, steps, expected) => {
+  const { app, text } = searching("cat cats cat", "cats");
+  for (const each of [inScript, ...steps]) app.dispatch(each);
   app.dispatch(event(":ui/set-value", { setting: REPLACE_TEXT, value: "dog" }));
   vi.runAllTimers();
   app.dispatch(all);
-  expect(text("a")).toBe("dog dogs");
+  expect(text("a")).toBe(expected);
 });
 
 test("the caret that the search has left waits at its word", () => {

@@ -57,6 +57,8 @@ export type SearchState = {
   readonly "replace-next"?: ":search/replace-one" | ":search/replace-all" | null;
   /** What has come into the place of hits since this term was typed. */
   readonly written?: readonly string[];
+  /** The step of the history before the first of those. */
+  readonly "step-before"?: UndoEntry["change"] | null;
   readonly "replaced-count"?: number | null;
   /** The step of the history that replaced them. */
   readonly "replace-step"?: UndoEntry["change"] | null;
@@ -88,6 +90,9 @@ query(":search/can-undo?", () => ({
   inputs: [question(":search/replace-step"), question(":search/undo-steps")],
   derive: isNewestStep,
 }));
+
+export const newestStep = ({ edit }: State): UndoEntry["change"] | null =>
+  edit?.history?.undos?.at(-1)?.change ?? null;
 
 export function isNewestStep(step: SearchState["replace-step"], undos: readonly UndoEntry[] | undefined) {
   return Boolean(step) && undos?.at(-1)?.change === step;
