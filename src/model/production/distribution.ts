@@ -44,7 +44,7 @@ export function recipientsOf(links: readonly DistributionLink[]) {
   const recipients = [...groupBy(links, ({ email }) => email)];
   return {
     recipients,
-    missed: recipients.filter(([, own]) => own.some((link) => link["missed?"])).length,
+    missed: recipients.filter(([, own]) => own.every((link) => link["missed?"])).length,
     opened: recipients.filter(([, own]) => own.some((link) => link["downloaded-at"])).length,
   };
 }

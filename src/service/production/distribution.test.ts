@@ -1,7 +1,9 @@
+import { randomUUID } from "node:crypto";
 import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { dict, type Path } from "@model/data";
+import { type Dict, dict, lookup, type Path } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { DistributionLink } from "@model/production/distribution";
 import { pagesOfPdf } from "@service/imports/test-files";
 import {
@@ -18,11 +20,12 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { StoredDistribution } from "./distribution-records";
 
 const dataDir = mkdtempSync(join(tmpdir(), "service-"));
-/** Takes its time over each mail, and refuses whose address stands in a file. */
+/** Takes its time over each mail, refuses whose address stands in a file, and fails after mails to "late...". */
 const mailProgram = `
 mail=$(cat); to=$(echo "$mail" | sed -n 's/^To: //p'); sleep 0.02
 grep -qx "$to" ${dataDir}/refused && exit 1
-echo "$mail" > "${dataDir}/mails/$(date +%s%N)-$to.eml"`;
+echo "$mail" > "${dataDir}/mails/$(date +%s%N)-$to.eml"
+case "$to" in late*) exit 1;; esac`;
 const refuse = (...addresses: readonly string[]) =>
   writeFileSync(join(dataDir, "refused"), addresses.join("\n"));
 
@@ -90,11 +93,37 @@ test("whom the mail program refuses is named, and gets it with the next try alon
   expect(mailsTo(dataDir, two)[0]).toContain("Reply-To: ada@example.com");
 });
 
+test("who has fetched one of two files isn't mailed again", async () => {
+  await ada.connected();
+  ada.send(":editor/open", { topic: [":drafts", draft], "open-id": "open" });
+  const { data } = await ada.next(":backend/opened");
+  ada.send(":editor/opss", {
+    topic: [":drafts", draft],
+    "envelope-id": randomUUID(),
+    "base-id": field(lookup(data as Dict<Path, unknown>, [":drafts", draft]), "change-id"),
+    opss: [
+      [[":insert-paragraphs-after", { paragraphs: [newParagraph(":text")], "after-paragraph-id": null }]],
+    ],
+  });
+  await ada.next(":backend/ack");
+  ada.close();
+  const id = await prepare(ada);
+  expect((await infoOf(id)).info.preview.diffed).toBeTruthy();
+  expect(thenOf(await send(ada, id, ["late@example.com", "usual@example.com"]))["failed"]).toHaveLength(1);
+  expect((await fetch(linkIn("late@example.com"))).status).toBe(200);
+  expect((await send(ada, id)).status).toBe(200);
+  expect(mailsTo(dataDir, "late@example.com")).toHaveLength(1);
+});
+
 test("what somebody else has sent is refused, and so is another text of one's own", async () => {
   const id = await prepare(ada);
   await send(ben, id, crew("ben", 1));
   expect((await send(ada, id, crew("ada", 1))).status).not.toBe(200);
   expect((await send(ben, id, crew("ben", 1), "Other words")).status).not.toBe(200);
+  const another = { "distro-id": id, description: "Hello", recipients: [{ email: crew("ben", 1)[0] }] };
+  expect((await ben.mutate(":production.distro/send", { ...another, subject: "Earlier" })).status).not.toBe(
+    200,
+  );
   expect((await send(ben, id, crew("ben", 1))).status).toBe(200);
   expect(mailsTo(dataDir, "ben0@example.com")).toHaveLength(1);
 });

@@ -233,7 +233,6 @@ serveRoute(
   async (request) => {
     const { file, link } = fileAskedFor(request) ?? {};
     if (!file) return { status: 404, page: await sheetPage(request.settings, UNKNOWN) };
-    // Its mail has come, whatever the mail program said.
     if (link && !link["downloaded-at"])
       request.store.put(":distro-links", link.id, {
         ...link,

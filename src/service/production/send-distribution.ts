@@ -1,4 +1,5 @@
-import { dict, ValueSet } from "@model/data";
+import { dict, equal, ValueSet } from "@model/data";
+import { groupBy } from "@model/production/group-by";
 import { reportKindLabel, reportTitle } from "@model/schedule/reports";
 import { emailOf, mayWriteTo } from "@service/accounts/accounts";
 import { writeAuditLog } from "@service/audit-log/write";
@@ -64,14 +65,11 @@ function filesOf({ info }: StoredDistribution): readonly (readonly [id: string, 
     : [[id, label]];
 }
 
-/** Whose mail hasn't gone. */
-const waitingFor = ({ store }: SignedIn, distroId: string): readonly string[] => [
-  ...new Set(
-    store
-      .find(":distro-links", "distro-id", distroId)
-      .flatMap((link) => (link["waiting?"] ? [link.email] : [])),
-  ),
-];
+/** Whose mail hasn't gone. Who has fetched one of its files has got it, whatever the mail program said. */
+const waitingFor = ({ store }: SignedIn, distroId: string): readonly string[] =>
+  [...groupBy(store.find(":distro-links", "distro-id", distroId), ({ email }) => email)].flatMap(
+    ([email, own]) => (own.every((link) => link["waiting?"]) ? [email] : []),
+  );
 
 /** One to each file for this address, and their tokens. Of those that it had waited with only hashes are known. */
 function newLinks({ store }: SignedIn, distribution: StoredDistribution, email: string) {
@@ -152,8 +150,15 @@ serveSubject(":distribution", (request, fields) => {
   return { distribution, ...wholeScript(request, distribution["script-id"]) };
 });
 
+const writtenIn = (fields: Fields) => ({
+  description: optionalText(fields, "description", 20_000),
+  changelog: optionalText(fields, "changelog", 100_000),
+  subject: optionalText(fields, "subject", 300).trim(),
+});
+
 /** To whom it goes on when it was sent already: another window or person may still have its form open. */
 function missedOf(request: SignedIn, fields: Fields, sent: StoredDistribution): readonly string[] {
+  const { description, changelog, info } = sent;
   if (sent["sender-id"] !== request.account.id)
     throw refused(
       "Somebody else has sent this already. What you have written is kept for the next distribution.",
@@ -161,7 +166,7 @@ function missedOf(request: SignedIn, fields: Fields, sent: StoredDistribution): 
   const known = request.store.find(":distro-links", "distro-id", sent.id).map(({ email }) => email);
   const isTheSame =
     !fields["recipients"] ||
-    (optionalText(fields, "description", 20_000) === sent.description &&
+    (equal(writtenIn(fields), { description, changelog, subject: info.subject }) &&
       distinctAddresses(request, fields).every((email) => known.includes(email)));
   if (!isTheSame)
     throw refused("You have sent this already. What you have written is kept for the next distribution.");
@@ -185,15 +190,15 @@ serveAction(":production.distro/send", async (request, params, { distribution, s
   if (addresses.length === 0) return answer([]);
   if (!addresses.every((email) => mayMail(account.id) && mayWriteTo(account, email)))
     throw refused("You have sent many mails this hour. Please try again later.");
+  const { subject, ...written } = writtenIn(fields);
   const sent: StoredDistribution = sentAt
     ? distribution
     : {
         ...distribution,
         "sent-at": new Date(),
         "sender-id": account.id,
-        description: optionalText(fields, "description", 20_000),
-        changelog: optionalText(fields, "changelog", 100_000),
-        info: { ...info, subject: optionalText(fields, "subject", 300).trim() },
+        ...written,
+        info: { ...info, subject },
       };
   // Before the first mail goes, so that nobody is forgotten, whatever happens to it.
   if (!sentAt)

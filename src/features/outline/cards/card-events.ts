@@ -10,7 +10,7 @@ import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { caretEffects, focusedId, focusOps, focusPosition } from "@client/editing/focus/focus-ops";
 import type { FocusPosition } from "@client/editing/state";
-import { entries, type Keyword, lookup } from "@model/data";
+import { entries, equal, type Keyword, lookup } from "@model/data";
 import { type DraftId, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { cardPath, elementLists, isBeat, isElementKind } from "@model/outline/cards";
@@ -258,13 +258,17 @@ handle(":cards/toggle-assignee", ({ state }, { "paragraph-id": id, "assignee-id"
     "draft-id": state.edit?.draft?.id,
     "assignee-id": accountId,
   });
+  if (state.edit?.["when-all-sent"]?.some(({ then }) => equal(then, tell))) return setting;
   // Without a line the message would be lost, and the beat come later.
   return mergeEffects(setting, {
     "dispatch-after": [event(":when-all-sent", { then: tell, "on-stored-work": tell })],
   });
 });
 
-handle(":cards/tell-assignee", (_, told) => ({ backend: [[":drafts/add-beat-assignee", told]] }));
+handle(":cards/tell-assignee", ({ state }, told) => {
+  const isStillTheirs = lookup(paragraphById(state, told["beat-id"])?.assignees, told["assignee-id"]);
+  return isStillTheirs ? { backend: [[":drafts/add-beat-assignee", told]] } : undefined;
+});
 
 handle(":cards/set-status", ({ state }, { "paragraph-id": id, status }) =>
   setCardField(state, id, ":status", status),

@@ -86,7 +86,7 @@ function Downloads({ links }: { readonly links: readonly DistributionLink[] }) {
             <td>{email}</td>
             <td>
               <span className="download-marks">
-                {own.some((link) => link["missed?"]) ? (
+                {own.every((link) => link["missed?"]) ? (
                   <b>{text("production/not-sent", "Not sent")}</b>
                 ) : (
                   own.map(mark)
