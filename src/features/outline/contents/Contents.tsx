@@ -91,23 +91,26 @@ function Header({ showsInbox }: { readonly showsInbox: boolean }) {
   const isInboxOnly = useIsInboxOnly();
   const isDocument = useQuery(":plumetta?");
   const count = useQuery(":outline/inbox-order").length;
+  const hasInbox = useQuery(":outline/editable?") || count > 0 || showsInbox;
   const inbox = text("inbox", "Inbox");
   return (
     <>
       <header className="contents-header">
         <h2>{isInboxOnly ? text("sidebar/inbox", "Inbox") : text("sidebar/contents", "Contents")}</h2>
-        <IconButton
-          icon=":beats/inbox"
-          size={16}
-          small
-          keepFocus
-          caption={count > 0 ? String(count) : inbox}
-          tooltip={inbox}
-          active={showsInbox}
-          activeColor=":primary"
-          disabled={isInboxOnly}
-          onClick={event(":ui/toggle", { flag: inboxFlag })}
-        />
+        {hasInbox && (
+          <IconButton
+            icon=":beats/inbox"
+            size={16}
+            small
+            keepFocus
+            caption={count > 0 ? String(count) : inbox}
+            tooltip={inbox}
+            active={showsInbox}
+            activeColor=":primary"
+            disabled={isInboxOnly}
+            onClick={event(":ui/toggle", { flag: inboxFlag })}
+          />
+        )}
       </header>
       {!isSeason && !isDocument && <FilterBar />}
     </>
