@@ -22,7 +22,8 @@ function counterpart(tags: readonly ProductionTag[], { id, ...wanted }: Producti
   const kind = kindOfTag(wanted);
   return (
     tags.find((tag) => tag.id === id) ??
-    (kind ? tagOfKind(tags, kind) : tags.find(({ label }) => label === wanted.label))
+    (kind && tagOfKind(tags, kind)) ??
+    tags.find(({ label }) => label === wanted.label)
   );
 }
 
