@@ -293,7 +293,8 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     recorded?.every((each) => each.kind !== ":citation" && keepsText(each, fitted(each, offered, plain)));
   const returning = recorded && staySame && !isOverSelection ? cutParagraphs(state, recorded) : undefined;
   const isMoved = ({ id }: Paragraph) => (returning ? returning.cut.has(id) : !paragraphById(state, id));
-  const isMove = recorded?.some(isMoved) ?? false;
+  const moved = new Set(recorded?.filter(isMoved).map(({ id }) => id));
+  const isMove = moved.size > 0;
   // Without formatting the clipboard brings none, but what this window has copied has some.
   const found =
     paste.footnotes ??
@@ -305,14 +306,14 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const withFootnotes = applyDocumentOperations(state, footnoteOps);
   const given = recorded
     ? recorded.flatMap((each, index) =>
-        isMoved(each)
+        moved.has(each.id)
           ? withoutLockedPage(each)
           : newParagraphs(withFootnotes, copied!.slice(index, index + 1), [each]),
       )
     : newParagraphs(withFootnotes, copied ?? foreign.filter(({ kind }) => kind !== ":footnote"));
   // What stood in the script can stand there again, whatever its kind.
   const fitting = given.flatMap((each) =>
-    each.kind === ":citation" || (isMove && isSameOrder) || (returning && offered.has(each.kind))
+    each.kind === ":citation" || (isSameOrder && moved.has(each.id)) || (returning && offered.has(each.kind))
       ? [each]
       : fitted(each, offered, plain),
   );

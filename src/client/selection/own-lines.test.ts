@@ -316,6 +316,16 @@ test("words that are typed at the top of a page stay there, with a line to thems
   expect(lines()[TARGET]).toMatchObject({ id: "p2", synopsis: "about EXT. PIER" });
 });
 
+test("a part of an item that is cut with whole lines is pasted as a kind that a document has", () => {
+  const { select, copy, pasteAt, lines } = editor(plumetta, ["Top.", "-Late.", "^PIER", BELOW]);
+  const kinds = new Set(lines().map(({ kind }) => kind));
+  select(1, 3, 0, 2);
+  copy(true);
+  pasteAt(0, 0);
+  expect(lines().map(({ content }) => content?.t)).toEqual(["te.", "PIER", "Top.", `La${BELOW}`]);
+  expect(lines().filter(({ kind }) => !kinds.has(kind))).toEqual([]);
+});
+
 test("the caret stays before a heading when undo brings back the empty line above", () => {
   const { system, at, press } = editor(kestrane, ["Top.", "_", "^EXT. PIER"]);
   at(TARGET, 0);
