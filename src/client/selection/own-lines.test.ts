@@ -317,7 +317,8 @@ test("words that are typed at the top of a page stay there, with a line to thems
 });
 
 test("a part of an item that is cut with whole lines is pasted as a kind that a document has", () => {
-  const { select, copy, pasteAt, lines } = editor(plumetta, ["Top.", "-Late.", "^PIER", BELOW]);
+  const bullets: Kinds = { ...plumetta, line: ":list-bullet" };
+  const { select, copy, pasteAt, lines } = editor(bullets, ["Top.", "-Late.", "^PIER", BELOW]);
   const kinds = new Set(lines().map(({ kind }) => kind));
   select(1, 3, 0, 2);
   copy(true);
