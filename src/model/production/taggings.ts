@@ -47,6 +47,9 @@ export const taggingTitle = (tagging: Pick<Tagging, "content">): string => taggi
 export const titleKey = (tagId: TagId | undefined, title: string): string =>
   `${tagId} ${normalizeTitle(title)}`;
 
+/** The category that such a key begins with. */
+export const tagIdOfKey = (key: string): TagId => key.split(" ", 1)[0]!;
+
 /** The names in the script that were stored. Older ones tell "i" from "ı", and one apostrophe from the other. */
 export const storedNames = (tagging: Tagging): readonly string[] =>
   Array.from(tagging["script-names"] ?? [], lowerNameKey);

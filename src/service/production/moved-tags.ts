@@ -1,6 +1,6 @@
-import { dictById, lookup, merge } from "@model/data";
+import { dictById, lookup, merge, setOf } from "@model/data";
 import { changeFields } from "@model/production/set-fields";
-import { documentTaggings } from "@model/production/taggings";
+import { documentTaggings, tagIdOfKey } from "@model/production/taggings";
 import { kindOfTag, sortProductionTags, tagOfKind } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
 import { publish } from "@service/drafts/publishing";
@@ -62,10 +62,14 @@ export function takeTagsAlong(service: Service, { scriptId, from, to, accountId 
   const taggings = new Map(
     drafts.map(({ id }) => [id, documentTaggings({ document: documents.head(id).document })]),
   );
-  const used = new Set([...taggings.values()].flat().flatMap((tagging) => tagging["tag-id"] ?? []));
+  const elements = [...taggings.values()].flat();
+  const used = new Set(elements.flatMap((tagging) => tagging["tag-id"] ?? []));
+  // An element that was put into another category is still found by its name in the first one.
+  const named = new Set(elements.flatMap((tagging) => [...(tagging["script-names"] ?? [])].map(tagIdOfKey)));
+  const all = new Set([...used, ...named]);
   const tags = source
-    ? [...used].flatMap((id) => lookup(source.tags, id) ?? [])
-    : tagsSeenBy(store, accountId, used);
+    ? [...all].flatMap((id) => lookup(source.tags, id) ?? [])
+    : tagsSeenBy(store, accountId, all);
   if (tags.length === 0) return;
   const target = ensureProductionTags(service, to);
   const known = sortProductionTags(target);
@@ -74,13 +78,18 @@ export function takeTagsAlong(service: Service, { scriptId, from, to, accountId 
   for (const tag of tags) {
     const heir = counterpart(known, tag);
     if (heir) heirs.set(tag.id, heir.id);
-    else added.push(tag);
+    else if (used.has(tag.id)) added.push(tag);
   }
   if (added.length > 0) storeProduction(service, to, withTags(target, added));
+  const heirOf = (id: TagId) => heirs.get(id) ?? id;
+  const inHeir = (key: string) => heirOf(tagIdOfKey(key)) + key.slice(tagIdOfKey(key).length);
   for (const [id, own] of taggings) {
     const ops = own.flatMap((tagging) => {
-      const heir = heirs.get(tagging["tag-id"] ?? "");
-      return heir ? changeFields(tagging, { "tag-id": heir }) : [];
+      const { "tag-id": tagId, "script-names": names } = tagging;
+      return changeFields(tagging, {
+        "tag-id": tagId && heirOf(tagId),
+        "script-names": names && setOf([...names].map(inHeir)),
+      });
     });
     if (ops.length > 0) publish(service, id, { ops, account: accountId, "envelope-id": null });
   }

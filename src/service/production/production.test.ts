@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, encode, lookup, type Path } from "@model/data";
+import { type Dict, encode, lookup, type Path, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
-import { documentTaggings, taggingTitle } from "@model/production/taggings";
+import { taggingsByScene } from "@model/production/breakdown";
+import { documentTaggings, taggingTitle, titleKey } from "@model/production/taggings";
 import { sortProductionTags } from "@model/production/tags";
 import { taggingsOrder } from "@model/production/types";
 import { testModel } from "@service/ai/test-model";
@@ -104,10 +105,14 @@ test("a script that comes to another project keeps its breakdown, under the cate
   const addTag = (id: string, label: string) =>
     ada.mutate(":production/add-tag", { "script-id": id, "tag-id": randomUUID(), "info-changes": { label } });
   await addTag(script, "Boats");
-  const tags = (await tagsOf(script)).filter(({ label }) => label === "Cast" || label === "Boats");
+  const own = await tagsOf(script);
+  const tags = own.filter(({ label }) => label === "Cast" || label === "Boats");
+  const set = own.find(({ kind }) => kind === ":tag/set")!;
   const paragraphs = tags.map((tag) => ({
     ...newParagraph(":production/tagging", { content: { t: String(tag.label) } }),
     "tag-id": tag.id,
+    // By this name the heading finds it, whatever it is called and wherever it was put.
+    ...(tag.label === "Boats" && { "script-names": setOf([titleKey(set.id, "PIER")]) }),
   }));
   await edit(draft, [":insert-paragraphs-after", { path: taggingsOrder, paragraphs }]);
 
@@ -126,6 +131,8 @@ test("a script that comes to another project keeps its breakdown, under the cate
       (tagging) => there.find((tag) => tag.id === tagging["tag-id"])?.label,
     );
     expect(found).toEqual(["Cast", "Boats"]);
+    const { taggings } = taggingsByScene(there, await head(id));
+    expect([...taggings.values()].map((each) => each["scene-ids"].size)).toEqual([0, 1]);
   }
   expect(there.filter(({ label }) => label === "Cast" || label === "Boats")).toHaveLength(2);
 });
