@@ -69,7 +69,7 @@ test("a reset leads from any document to any other, and leaves nothing to reset"
     ] as const) {
       const { document } = applyDocumentOperations({ document: from }, resetToDocumentOps(from, to));
       expect(texts(document), which).toEqual(texts(to));
-      expect(document.format?.page ?? undefined).toEqual(to.format?.page);
+      expect(document.format).toEqual(to.format ?? {});
       // An element kind that is newer than the target stays.
       expect(equal(document["custom-elements"], settings["custom-elements"])).toBe(true);
       expect(addsProblems(to, document), which).toBe(false);

@@ -83,6 +83,14 @@ export function fieldTextOps(from: Paragraph, to: Paragraph): Operations {
 /** Pages stay locked as they are. */
 const keptFields: readonly unknown[] = [":id", ":locked-page", ...childOrderFields];
 
+/** Sets fields of a paragraph or the document, and takes away those without a value. */
+function settingFields(fields: readonly (readonly [Field, unknown])[], id?: ParagraphId): Operations {
+  if (fields.length === 0) return [];
+  const to = dict<Field, unknown>(fields.filter(([, value]) => value !== undefined));
+  const unset = fields.filter(([, value]) => value === undefined).map(([field]) => field);
+  return [[":set-fields", { ...(id && { "paragraph-id": id }), to, unset }]];
+}
+
 /** Operations for every other field, or for some of them. */
 export function otherFieldOps(from: Paragraph, to: Paragraph, wanted?: readonly unknown[]): Operations {
   const differing = [...entriesOf({ ...from, ...to })]
@@ -91,10 +99,7 @@ export function otherFieldOps(from: Paragraph, to: Paragraph, wanted?: readonly 
     // Safe: the keys of a paragraph are keywords.
     .map(([key]) => [key as Keyword, getIn(to, [key as Keyword])] as const)
     .filter(([field, value]) => !equal(getIn(from, [field]) ?? null, value ?? null));
-  if (differing.length === 0) return [];
-  const values = dict<Field, unknown>(differing.filter(([, value]) => value !== undefined));
-  const unset = differing.filter(([, value]) => value === undefined).map(([field]) => field);
-  return [[":set-fields", { "paragraph-id": from.id, to: values, unset }]];
+  return settingFields(differing, from.id);
 }
 
 /** Which orders hold each paragraph; there are several only where one refers to it. */
@@ -233,8 +238,8 @@ function settingOps(now: Document, target: Document): Operations {
     )
     .filter((path) => !equal(getIn(now, path) ?? null, getIn(target, path) ?? null))
     // Safe: a field's path may name what the document defines.
-    .map((path) => [path as unknown as Field, getIn(target, path) ?? null] as const);
-  return fields.length > 0 ? [[":set-fields", { to: dict<Field, unknown>(fields) }]] : [];
+    .map((path) => [path as unknown as Field, getIn(target, path)] as const);
+  return settingFields(fields);
 }
 
 /** Exact operations that give a document the paragraphs, orders and layout of another. */
