@@ -119,6 +119,10 @@ test("every kind of edit changes the schedule, is taken by the service and reach
   window.app.dispatch(
     event(":forms/set", { form, value: { "tag-id": crew?.id, name: "Gaffer", department: "Light" } }),
   );
+  const count = scheduleResources(window.state).length;
+  // The contact was asked for in a form that has closed since.
+  window.app.dispatch(event(":schedule/create-resource", { "contact-id": "late" }));
+  expect(scheduleResources(window.state)).toHaveLength(count);
   await edits(event(":schedule/create-resource"));
   const resources = scheduleResources(window.state);
   const gaffer = { "resource-id": resources.at(-1)!.id };

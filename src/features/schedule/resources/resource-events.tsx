@@ -142,7 +142,9 @@ const selecting = (id: ParagraphId | null) => event(":schedule/select-row", { "r
 
 handle(":schedule/create-resource", ({ state, text }, payload) => {
   const values = formOf(state, form);
-  if (!values) return; // the second of a double click
+  const contactId = payload?.["contact-id"];
+  // The second of a double click, or a contact for a form that has closed since.
+  if (!values || (contactId && !values["new-contact?"])) return;
   const tag = scheduleTags(state).find(({ id }) => id === values["tag-id"]);
   const name = values.name?.trim();
   const resources = scheduleResources(state);
@@ -153,7 +155,6 @@ handle(":schedule/create-resource", ({ state, text }, payload) => {
       ":warn",
       text("schedule/name-taken", "This category already has a resource of that name."),
     );
-  const contactId = payload?.["contact-id"];
   const resource = {
     ...newResource(resources, tag, name),
     ...fieldsOfKind(tag, values),
