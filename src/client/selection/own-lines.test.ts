@@ -3,12 +3,14 @@ import { expect, test, vi } from "vitest";
 import "@client/clipboard/copy";
 import "@client/clipboard/paste";
 import { event } from "@client/core/loop/events";
+import "@client/core/records/remote-data";
 import { testSystem } from "@client/core/test-system";
 import "@client/editing/focus/focus-events";
 import { writeWithoutEditor } from "@client/editing/focus/without-editor";
 import "@client/editing/paragraphs/insert-events";
 import "@client/editing/paragraphs/kind-events";
 import "@client/editing/paragraphs/operation-events";
+import { remoteOpEvents } from "@client/sync/remote-events";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
 import "@features/outline/elements/rename-together";
@@ -325,6 +327,26 @@ test("a part of an item that is cut with whole lines is pasted as a kind that a 
   pasteAt(0, 0);
   expect(lines().map(({ content }) => content?.t)).toEqual(["te.", "PIER", "Top.", `La${BELOW}`]);
   expect(lines().filter(({ kind }) => !kinds.has(kind))).toEqual([]);
+});
+
+test("a heading that is typed in front of another one takes nothing from it while somebody writes there", () => {
+  const { system, at, press, lines } = editor(kestrane, SCENES);
+  const elsewhere = () => {
+    const heading = lines()[TARGET]!;
+    const change = [{ p: heading.content!.t.length, i: "!" }];
+    const events = remoteOpEvents([[":change-content", { "paragraph-id": heading.id, change }]]);
+    for (const each of events) system.dispatch(each);
+  };
+  at(TARGET, 0);
+  for (const letter of "NEW") {
+    press(letter);
+    elsewhere();
+  }
+  press("Enter");
+  expect(lines().slice(TARGET, TARGET + 2)).toMatchObject([
+    { id: expect.not.stringMatching("p2"), content: { t: "NEW" } },
+    { id: "p2", synopsis: "about EXT. PIER", content: { t: "EXT. PIER!!!" } },
+  ]);
 });
 
 test("the caret stays before a heading when undo brings back the empty line above", () => {

@@ -101,7 +101,7 @@ export function growStepsWith(move: StepDoneNow): void {
 }
 
 /** The newest step as it is after co-writers' edits, and those edits as they are without it. */
-function newestNow(state: State, { change, "remote-opss": opss = [] }: UndoEntry) {
+export function newestNow(state: State, { change, "remote-opss": opss = [] }: UndoEntry) {
   const remote = opss.flat();
   if (remote.length === 0) return { change, remote };
   try {

@@ -1,5 +1,6 @@
 // Where Enter parts a line, what belongs to it stays with its words: the newest steps tell which those are.
 import type { State } from "@client/core/state/state";
+import { newestNow } from "@client/core/state/undo-steps";
 import { equal, getIn, indexOfId, lookup } from "@model/data";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import type { NewFields } from "@model/document/new-paragraph";
@@ -25,10 +26,14 @@ import { leavingOut } from "@model/operations/undoing/undo";
 import { takingBack } from "@model/outline/undone-links";
 
 /** Whether the newest steps have typed all that stands in front of the offset, and nothing behind it. */
-export function isTypedInFront({ edit }: State, { id, content }: Paragraph, offset: number): boolean {
+export function isTypedInFront(state: State, { id, content }: Paragraph, offset: number): boolean {
   const rest = content?.t.slice(offset) ?? "";
   let text = content ?? emptyRichText;
-  for (const { change, "remote-opss": remote = [] } of edit?.history?.undos?.toReversed() ?? []) {
+  const [newest, ...older] = state.edit?.history?.undos?.toReversed() ?? [];
+  if (!newest || !opsParagraphIds(newest.change).has(id)) return false;
+  // Others may be writing in the same line.
+  const now = newestNow(state, newest);
+  for (const { change, "remote-opss": remote = [] } of now ? [{ change: now.change }, ...older] : []) {
     const typed = change.flatMap(([kind, params]) =>
       kind === ":change-content" && params["paragraph-id"] === id && isSameField(params.field, ":content")
         ? [params.change]
@@ -38,7 +43,7 @@ export function isTypedInFront({ edit }: State, { id, content }: Paragraph, offs
     if (!isTyping || opsParagraphIds(remote.flat()).has(id)) return false;
     text = typed.reduceRight((value, each) => applyTextChange(value, invertTextChange(each)), text);
     if (text.t === rest) return true;
-    if (!text.t.endsWith(rest)) return false;
+    if (!text.t.endsWith(rest) || opsParagraphIds(now!.remote).has(id)) return false;
   }
   return false;
 }
