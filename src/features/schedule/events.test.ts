@@ -5,6 +5,7 @@ import { taggingsByScene } from "@model/production/breakdown";
 import type { ProductionTag } from "@model/production/types";
 import {
   boardById,
+  boardDayGroups,
   boardDayIds,
   boardOrder,
   inboxOrder,
@@ -209,6 +210,58 @@ test("a calendar without a date turns from the month of the shoot", async () => 
   expect(activeView(window.state).date).toBe("2031-04-10");
 });
 
+test("a drag moves what is selected in sight, and a group's strips of that day only", async () => {
+  const board = { "board-id": shownBoardId(window.state)! };
+  for (const id of boardOrder(window.state, board["board-id"]))
+    if (stripById(window.state, id)) await edits(event(":schedule/unschedule-strip", { "strip-id": id }));
+  await edits(event(":schedule/append-day", board), event(":schedule/append-day", board));
+  const days = boardDayIds(window.state, board["board-id"]).slice(0, 3) as [string, string, string];
+  const strips = inboxOrder(window.state, board["board-id"]).slice(0, 4) as [string, string, string, string];
+  const move = (id: string, day: string) =>
+    edits(
+      event(":schedule/drop-strip", { "row-id": id, list: ":board-order", "to-id": day, "append?": true }),
+    );
+  const plan = () =>
+    boardDayGroups(window.state, board["board-id"])
+      .slice(0, 3)
+      .map((day) =>
+        day["board-order"].flatMap((id) => (stripById(window.state, id) ? strips.indexOf(id) : [])).join(" "),
+      );
+  const select = (id: string) => window.app.dispatch(event(":schedule/select-row", { "row-id": id }));
+  for (const id of strips) {
+    if (stripById(window.state, id)?.["group-id"])
+      await edits(event(":schedule/remove-from-group", { "strip-id": id }));
+    await move(id, days[0]);
+  }
+  for (const id of [strips[0], strips[2]])
+    await edits(event(":schedule/edit-field", { "strip-id": id, col: ":script-day", value: "7" }));
+
+  // Selected on the board, then filtered in the calendar; and selected there.
+  for (const mode of [":board", ":calendar"] as const) {
+    window.app.dispatch(event(":schedule.views/discard-switch", { mode }));
+    const filter = { "filter-kind": ":column", column: ":script-day", op: ":has" } as const;
+    const filtering = event(":schedule.views/add-filter", filter);
+    if (mode === ":calendar") window.app.dispatch(filtering);
+    select(strips[0]);
+    window.app.dispatch(event(":schedule/select-range", { "row-id": strips[2] }));
+    if (mode === ":board") window.app.dispatch(filtering);
+    await move(strips[2], days[1]);
+    expect(plan(), mode).toEqual(["1 3", "0 2", ""]);
+    window.app.dispatch(event(":schedule.views/discard-switch", { mode: ":board" }));
+    await edits(event(":undo"));
+  }
+
+  select(days[0]);
+  await edits(event(":schedule/create-group", { "strip-ids": strips.slice(0, 3) }));
+  window.app.dispatch(event(":schedule/set-dragged-strip", { "strip-id": strips[2], "solo?": true }));
+  await edits(event(":schedule/drop-strip", { list: ":board-order", "to-id": days[1], "append?": true }));
+  await move(strips[2], days[2]);
+  expect(plan()).toEqual(["0 1 3", "", "2"]);
+  await move(strips[0], days[1]);
+  expect(plan()).toEqual(["3", "0 1", "2"]);
+  window.app.dispatch(event(":schedule/select-row", { "row-id": null }));
+});
+
 test("a script that is published later can join a schedule version", async () => {
   const boardId = shownBoardId(window.state)!;
   const before = inboxOrder(window.state, boardId).length;
@@ -229,7 +282,7 @@ test("a script that is published later can join a schedule version", async () =>
 test("another version opens after the question about the view, and what was selected stays behind", async () => {
   const [main, copy] = scheduleBoards(window.state).map(({ id }) => id) as [string, string];
   const open = (id: string) => window.app.dispatch(event(":schedule/open-board", { "board-id": id }));
-  const selectedId = () => chosen(window.state).selection?.["row-id"];
+  const selectedId = () => chosen(window.state).selection?.["row-id"] ?? undefined;
   open(main);
   const strip = { "strip-id": inboxOrder(window.state, main)[0]! };
   window.app.dispatch(event(":schedule/select-row", { "row-id": strip["strip-id"] }));

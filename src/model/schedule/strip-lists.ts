@@ -207,6 +207,24 @@ export function moveIdAfter<Id>(ids: readonly Id[], anchor: Id | null | undefine
   return rest.toSpliced(anchor === null || anchor === undefined ? 0 : rest.indexOf(anchor) + 1, 0, id);
 }
 
+/**
+ * What a row of the board moves with. A group may lie on several days or partly in the inbox; only those of its strips
+ * that stand in one place share a key.
+ */
+export function movingUnits(
+  state: HoldsDocument,
+  boardId: ParagraphId | undefined,
+): ReadonlyMap<ParagraphId, string> {
+  const units = new Map<ParagraphId, string>();
+  let dayId = "";
+  for (const id of [...inboxOrder(state, boardId), ...boardOrder(state, boardId)]) {
+    if (dayById(state, id)) dayId = id;
+    const groupId = stripById(state, id)?.["group-id"];
+    units.set(id, groupId ? `${groupId} ${dayId}` : id);
+  }
+  return units;
+}
+
 /** The group's strips among the ids; with `span?` also what stands between them. */
 export function groupStripIds(
   state: HoldsDocument,

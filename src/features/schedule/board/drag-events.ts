@@ -9,6 +9,7 @@ import { dayById, placeOfRow, rowById, stripById } from "@model/schedule/documen
 import { type DropTarget, dropRowsOps } from "@model/schedule/operations/rows";
 import { chosen, editing, inSchedule, shownBoardId } from "../state";
 import { withGroups } from "../views/selection-events";
+import { selectedInSight, viewingOf } from "../views/shown-rows";
 import type { Selection } from "../views/view-state";
 
 type Ids = readonly ParagraphId[];
@@ -106,7 +107,7 @@ const ending = { "apply-ops": [{ p: inSchedule(":drag"), set: null }, litGroup(n
 
 function draggedIds(state: State, id: ParagraphId, isSolo: boolean | undefined): Ids {
   if (dayById(state, id)) return [id];
-  const selected = chosen(state)["selected-ids"];
+  const selected = selectedInSight(viewingOf(state), chosen(state)["selected-ids"]);
   // A range may run over a day's bar, which stays where it is.
   const ids = selected?.includes(id) ? selected.filter((each) => !dayById(state, each)) : [id];
   return isSolo ? ids : withGroups(state, ids);

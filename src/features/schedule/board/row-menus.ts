@@ -4,21 +4,15 @@ import type { IconId } from "@client/ui/icons/Icon";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
 import { moveEntries } from "@client/ui/overlays/move-entries";
 import type { ParagraphId } from "@model/document/rich-text";
-import {
-  boardDayIds,
-  dayById,
-  isStrip,
-  itemsOf,
-  placeOfRow,
-  rowById,
-  sheetById,
-} from "@model/schedule/document";
+import { boardDayIds, dayById, itemsOf, placeOfRow, rowById, sheetById } from "@model/schedule/document";
 import { dayHoldsMore } from "@model/schedule/lookups";
 import { countMoves, travelSets } from "@model/schedule/operations/fields";
 import { travelMinutes } from "@model/schedule/resources";
 import { resourceName } from "@model/schedule/row-values";
+import { movingUnits } from "@model/schedule/strip-lists";
 import type { Row, Strip } from "@model/schedule/types";
 import { stripSetupMinutes } from "@model/schedule/values";
+import { rowsKindOf } from "../views/view-state";
 import type { Target } from "./drag-events";
 
 export const separator: MenuItem = { label: ":separator" };
@@ -98,9 +92,10 @@ function placeEntries(app: App, row: Row): readonly (MenuItem | false)[] {
   const shown =
     list === ":inbox-order"
       ? answerNow(app, ":schedule/inbox-rows")
-      : answerNow(app, ":schedule/board-rows", ":board");
+      : answerNow(app, ":schedule/board-rows", rowsKindOf(answerNow(app, ":schedule/mode")));
   const rows = itemsOf(state, shown, isDay ? dayById : rowById);
-  const unitOf = (each: Row | undefined) => (isStrip(each) && each["group-id"]) || each?.id;
+  const units = movingUnits(state, board.id);
+  const unitOf = (each: Row | undefined) => each && units.get(each.id);
   const selected = answerNow(app, ":schedule/selected-ids");
   const moving = new Set(
     itemsOf(state, selected?.includes(row.id) ? selected : [row.id], rowById).map(unitOf),

@@ -5,18 +5,12 @@ import type { State } from "@client/core/state/state";
 import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
 import { type Keyword, orderRange } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import {
-  boardStrips,
-  entryById,
-  idsOf,
-  inboxOrder,
-  placeOfRow,
-  scheduleItem,
-  stripById,
-} from "@model/schedule/document";
+import { entryById, inboxOrder, placeOfRow, scheduleItem } from "@model/schedule/document";
 import { sheetOfRow } from "@model/schedule/lookups";
+import { movingUnits } from "@model/schedule/strip-lists";
 import { choosingOn, chosen, inSchedule, shownBoardId } from "../state";
 import { shownBoardRows, shownResources, viewingOf } from "./shown-rows";
+import { activeView, rowsKindOf } from "./view-state";
 
 type Ids = readonly ParagraphId[];
 type OfRow = { readonly "row-id": ParagraphId };
@@ -69,17 +63,18 @@ handle(":schedule/select-row", ({ state }, { "row-id": asked, column }) => {
   };
 });
 
-/** The rows, and all strips of the shown board that share a group with one of them. */
+/** The rows, and all strips of the shown board that move with one of them. */
 export function withGroups(state: State, ids: Ids): Ids {
-  const groupIds = new Set(ids.flatMap((id) => stripById(state, id)?.["group-id"] ?? []));
-  const strips = boardStrips(state, shownBoardId(state));
-  return [...new Set([...ids, ...idsOf(strips.filter((strip) => groupIds.has(strip["group-id"] ?? "")))])];
+  const units = movingUnits(state, shownBoardId(state));
+  const chosenUnits = new Set(ids.map((id) => units.get(id)));
+  const moving = [...units].flatMap(([id, unit]) => (chosenUnits.has(unit) ? id : []));
+  return [...new Set([...ids, ...moving])];
 }
 
 handle(":schedule/select-range", ({ state }, { "row-id": id }) => {
   const from = selectedRowId(state);
   const range =
-    orderRange(shownBoardRows(viewingOf(state), ":board"), from, id) ??
+    orderRange(shownBoardRows(viewingOf(state), rowsKindOf(activeView(state).mode)), from, id) ??
     orderRange(inboxOrder(state, shownBoardId(state)), from, id);
   return selecting(state, withGroups(state, range ?? [id]));
 });

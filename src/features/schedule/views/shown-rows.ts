@@ -10,18 +10,20 @@ import {
   boardSettings,
   entryById,
   idsOf,
+  inboxOrder,
   itemsOf,
   rowById,
   scheduleItem,
   scheduleResources,
   sheetById,
+  stripById,
   userSheetIds,
 } from "@model/schedule/document";
 import { itemResourceIds } from "@model/schedule/resources";
 import { rowTest } from "@model/schedule/views/filters";
 import { type View, type ViewKind, viewInForce } from "@model/schedule/views/views";
 import { scheduleTags, shownBoardId } from "../state";
-import { type ActiveView, activeView, kindOfMode } from "./view-state";
+import { type ActiveView, activeView, kindOfMode, rowsKindOf } from "./view-state";
 
 type Ids = readonly ParagraphId[];
 
@@ -54,6 +56,16 @@ const testOf = (viewing: Viewing, kind: ViewKind) =>
 
 export const shownBoardRows = (viewing: Viewing, kind: ":board" | ":calendar"): Ids =>
   idsOf(itemsOf(viewing, boardOrder(viewing, viewing.boardId), rowById).filter(testOf(viewing, kind)));
+
+/** What is selected, without strips that a filter hides: nothing is done to them out of sight. */
+export function selectedInSight(viewing: Viewing, selected: Ids | null | undefined): Ids | null | undefined {
+  if (!selected?.some((id) => stripById(viewing, id))) return selected;
+  const inSight = new Set([
+    ...shownBoardRows(viewing, rowsKindOf(viewing.active.mode)),
+    ...inboxOrder(viewing, viewing.boardId),
+  ]);
+  return selected.filter((id) => inSight.has(id) || !stripById(viewing, id));
+}
 
 export function shownSheets(viewing: Viewing): Ids {
   const version = entryById(viewing, viewing.active["entry-id"]);

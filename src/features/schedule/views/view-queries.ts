@@ -32,6 +32,7 @@ import { chosenQuery, scheduleQuery } from "../queries";
 import { type BoardState, inSchedule, type ScheduleState, type ViewMode } from "../state";
 import {
   type ResourceGroup,
+  selectedInSight,
   shownBoardRows,
   shownResources,
   shownSheets,
@@ -77,6 +78,7 @@ declare module "@client/core/views/queries" {
     ":schedule/script-entries": (scriptId: string) => readonly Entry[];
     ":schedule.resources/targets": () => ReturnType<typeof boardStripTargets>;
     ":schedule/selection": () => Selection | undefined;
+    /** Those that are in sight. */
     ":schedule/selected-ids": () => BoardState["selected-ids"];
     /** The selected row while it is there. */
     ":schedule/inspected": () => Pick<ScheduleItem, "id" | "kind"> | undefined;
@@ -90,7 +92,6 @@ pathQueries({
 });
 
 chosenQuery(":schedule/selection", "selection");
-chosenQuery(":schedule/selected-ids", "selected-ids");
 
 query(":schedule/active-view", () => ({
   inputs: [question(":schedule/stored-view")],
@@ -102,29 +103,41 @@ query(":schedule/mode", () => ({
   derive: ({ mode }: ActiveView) => mode,
 }));
 
+const viewingInputs = [
+  question(":document"),
+  question(":schedule/board-id"),
+  question(":schedule/analysis"),
+  question(":production/ordered-tags"),
+  question(":schedule/active-view"),
+] as const;
+
+const toViewing = (
+  document: Document | undefined,
+  boardId: ParagraphId | undefined,
+  analysis: ScheduleAnalysis | undefined,
+  tags: readonly ProductionTag[],
+  active: ActiveView,
+): Viewing => ({ document, boardId, analysis, tags, active });
+type ViewingParts = Parameters<typeof toViewing>;
+
 /** Registers a query of the schedule as it is looked at. Its views are drawn only when its answer differs. */
 function viewQuery<Id extends QueryId>(
   id: Id,
   read: (viewing: Viewing, ...args: QueryArguments<Id>) => Answer<Id>,
 ): void {
   query(id, (...args) => ({
-    inputs: [
-      question(":document"),
-      question(":schedule/board-id"),
-      question(":schedule/analysis"),
-      question(":production/ordered-tags"),
-      question(":schedule/active-view"),
-    ],
-    derive: (
-      document: Document | undefined,
-      boardId: ParagraphId | undefined,
-      analysis: ScheduleAnalysis | undefined,
-      tags: readonly ProductionTag[],
-      active: ActiveView,
-    ) => read({ document, boardId, analysis, tags, active }, ...args),
+    inputs: viewingInputs,
+    derive: (...parts: ViewingParts) => read(toViewing(...parts), ...args),
     "check-equals?": true,
   }));
 }
+
+query(":schedule/selected-ids", () => ({
+  inputs: [question(":schedule/chosen"), ...viewingInputs],
+  derive: (chosen: BoardState, ...parts: ViewingParts) =>
+    selectedInSight(toViewing(...parts), chosen["selected-ids"]),
+  "check-equals?": true,
+}));
 
 viewQuery(":schedule/view", viewOf);
 viewQuery(":schedule/board-rows", shownBoardRows);

@@ -55,6 +55,9 @@ export const activeView = (state: State): ActiveView => state.edit?.schedule?.["
 /** The inbox has the board's columns. */
 export const kindOfMode = (mode: ViewMode): ViewKind => (mode === ":unscheduled" ? ":board" : mode);
 
+/** The rows that are looked at: those of the calendar, or those of the board, which stands beside all else. */
+export const rowsKindOf = (mode: ViewMode) => (mode === ":calendar" ? ":calendar" : ":board");
+
 export function activePlace(state: State): ViewPlace {
   const { mode, id } = activeView(state);
   return { kind: kindOfMode(mode), boardId: shownBoardId(state), id };
