@@ -26,7 +26,7 @@ import {
   taggingById,
   taggingTitle,
 } from "./taggings";
-import { isVisibleTag } from "./tags";
+import { isVisibleTag, tagOfKind } from "./tags";
 import type { ProductionTag, Tagging, TagId } from "./types";
 
 export type Finding = { readonly "tag-id": TagId; readonly words: string };
@@ -40,11 +40,16 @@ export type AutoAdded = {
   readonly marks: readonly MarkPlace[];
 };
 
+/** In lower case "will" is a word and no person. Arabic and others have no capitals to tell by. */
+const mayBePerson = (words: string): boolean =>
+  words !== words.toLowerCase() || words === words.toUpperCase();
+
 /** For each title its first mention in the paragraph, unless those words are tagged or the tagging is there already. */
 function mentionsIn(
   paragraph: Paragraph,
   findTitles: NameFinder,
   byTitle: ReadonlyMap<string, Tagging>,
+  castId: TagId | undefined,
 ): readonly TaggedRange[] {
   const text = paragraph.content?.t ?? "";
   const tagged = taggedRanges(paragraph);
@@ -53,7 +58,8 @@ function mentionsIn(
   const found: TaggedRange[] = [];
   let next = 0;
   for (const { name, start, end } of findTitles(text)) {
-    const id = byTitle.get(name)!.id;
+    const { id, "tag-id": tagId } = byTitle.get(name)!;
+    if (tagId === castId && !mayBePerson(text.slice(start, end))) continue;
     while (next < taken.length && taken[next]!.offset + taken[next]!.length <= start) next++;
     if (listed.has(id) || (taken[next]?.offset ?? end) < end) continue;
     listed.add(id);
@@ -105,11 +111,14 @@ export function autoTagScenes(
       elementNamed(tagId, words) ?? newTagging(newId(), tagId, words.trim(), {}),
     ]);
   const fresh = found.map(([, tagging]) => tagging).filter((tagging) => !known.includes(tagging));
-  // Of two with one title the later counts, so a known element is never made again.
-  const byTitle = new Map([
-    ...found,
-    ...known.map((tagging) => [normalizeTitle(taggingTitle(tagging)), tagging] as const),
-  ]);
+  const [castId, setId] = [tagOfKind(tags, ":tag/cast")?.id, tagOfKind(tags, ":tag/set")?.id];
+  // Of two with one title the later counts, so a known element is never made again. Where a scene is shot, only its
+  // heading says: a street that can be heard is no set.
+  const byTitle = new Map(
+    [...found, ...known.map((tagging) => [normalizeTitle(taggingTitle(tagging)), tagging] as const)].filter(
+      ([, tagging]) => tagging["tag-id"] !== setId,
+    ),
+  );
   const findTitles = nameFinder(byTitle.keys());
   // What is only spoken of needn't be on the set.
   const described = orderParagraphs(
@@ -117,7 +126,7 @@ export function autoTagScenes(
     null,
     scenes.flatMap((scene) => scene["paragraph-ids"]),
   ).filter(({ kind }) => ![":scene", ":character", ":dialogue", ":dual", ":transition"].includes(kind));
-  const mentions = described.flatMap((paragraph) => mentionsIn(paragraph, findTitles, byTitle));
+  const mentions = described.flatMap((paragraph) => mentionsIn(paragraph, findTitles, byTitle, castId));
   const mentionsOf = groupBy(mentions, (range) => range["tagging-id"]);
   const made = fresh
     .filter(({ id }) => mentionsOf.has(id))

@@ -219,6 +219,15 @@ test("an automatic breakdown tags only words of the scene, and its undo leaves w
   expect([marks(undone), titles(undone)]).toEqual([[["crate", "crate"]], ["crate"]]);
 });
 
+test("a word that a set or a speaker is called by, too, sends no scene to another set or to the actor", () => {
+  const [street, kitchen] = [heading("EXT. STREET - DAY"), heading("INT. KITCHEN - DAY")];
+  const speakers = ["WILL", "علي"].map((t) => newParagraph(":character", { content: { t } }));
+  const lines = ["The street is loud. He will go.", "Then Will comes.", "يدخل علي"].map(action);
+  const state = scriptOf(street, ...speakers, kitchen, ...lines);
+  const done = after(state, autoTagScenes(state, tags, [street.id, kitchen.id], []).operations);
+  expect(marks(done).map(([words]) => words)).toEqual(["Will", "علي"]);
+});
+
 test("two writers who each add the first shot both keep it, and shots outlive their scene", () => {
   const scene = heading("EXT. PIER");
   const state = scriptOf(heading("INT. SHED"), scene, action("Fog."));
