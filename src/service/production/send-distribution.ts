@@ -159,10 +159,12 @@ const writtenIn = (fields: Fields) => ({
 /** To whom it goes on when it was sent already: another window or person may still have its form open. */
 function missedOf(request: SignedIn, fields: Fields, sent: StoredDistribution): readonly string[] {
   const { description, changelog, info } = sent;
-  if (sent["sender-id"] !== request.account.id)
+  if (sent["sender-id"] !== request.account.id) {
+    const sender = request.store.get(":accounts", sent["sender-id"])?.name || "Somebody else";
     throw refused(
-      "Somebody else has sent this already. What you have written is kept for the next distribution.",
+      `${sender} has sent this already. What you have written is kept for the next distribution.`,
     );
+  }
   const known = request.store.find(":distro-links", "distro-id", sent.id).map(({ email }) => email);
   const isTheSame =
     !fields["recipients"] ||
@@ -178,11 +180,11 @@ serveAction(":production.distro/send", async (request, params, { distribution, s
   const fields = fieldsOf(params);
   const { id, info, "sent-at": sentAt } = distribution;
   if (isGuest(account)) throw refused("Please sign up to send a distribution.");
-  if (beingSent.has(id)) throw refused("This distribution is being sent right now.");
   const pages = optionalText(fields, "export-id", 100);
   if (pages && pages !== info.preview["export-id"])
     throw refused("Newer pages have taken the place of these. Please look at them before you send them.");
   const addresses = sentAt ? missedOf(request, fields, distribution) : distinctAddresses(request, fields);
+  if (beingSent.has(id)) throw refused("This distribution is being sent right now.");
   const answer = (failed: readonly string[]) => ({
     updates: dict(listEntries(request, script.id)),
     then: { failed },
