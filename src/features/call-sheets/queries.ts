@@ -12,6 +12,8 @@ import { dayOfText } from "@features/schedule/views/table-texts";
 import { buildCallSheetData, type CallSheetData } from "@model/call-sheets/data";
 import { type OnelinerData, onelinerData, type ReportSource } from "@model/call-sheets/day-rows";
 import type { TemplateList } from "@model/call-sheets/records";
+import { presentRowIds } from "@model/call-sheets/tables";
+import type { Dict } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import { derivedOf } from "@model/schedule/derivation/result";
@@ -34,6 +36,11 @@ declare module "@client/core/views/queries" {
       dayId: ParagraphId | null,
       projectName: string,
     ) => CallSheetData | undefined;
+    /** Of rows that were customized, by their ids with blanks between. */
+    ":schedule.call-sheet/present-ids": (
+      dayId: ParagraphId | null,
+      rowIds: string,
+    ) => Dict<ParagraphId, ParagraphId>;
     ":schedule.call-sheet/oneliner-data": (boardId: ParagraphId | null, projectName: string) => OnelinerData;
   }
 }
@@ -49,6 +56,10 @@ for (const id of [":schedule.call-sheet/info", ":schedule.call-sheet/script-temp
   query(id, (of: string) => ({ remote: question(id, of), path: [id, of], "max-age": 10 * 60_000 }));
 
 scheduleQuery(":schedule.call-sheet/day-ids", (shown) => boardDayIds(shown, shown.boardId));
+
+scheduleQuery(":schedule.call-sheet/present-ids", (shown, dayId, rowIds) =>
+  presentRowIds(shown, dayId ?? undefined, rowIds.split(" ")),
+);
 
 const sourceQuery = <Answer>(projectName: string, read: (source: ReportSource) => Answer) => ({
   inputs: [

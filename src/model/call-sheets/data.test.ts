@@ -12,22 +12,22 @@ import {
 import { moveOps, setFieldsOps } from "@model/schedule/operations/basics";
 import { editField } from "@model/schedule/operations/fields";
 import { dayBreakOps, omitStripOps } from "@model/schedule/operations/rows";
-import { after, scheduleOf, taggedScript } from "@model/schedule/test-schedule";
+import { duplicateBoardOps, upgradeBoardOps } from "@model/schedule/operations/versions";
+import { after, type Held, published, scheduleOf, taggedScript } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { buildCallSheetData } from "./data";
 import { onelinerData } from "./day-rows";
-import { cellPlace } from "./tables";
+import { cellPlace, presentRowIds, tableRow } from "./tables";
 
-const made = scheduleOf(
-  taggedScript([
-    ["INT. PIER - DAY", "MARA", "JON"],
-    ["INT. PIER - DAY", "MARA"],
-    ["EXT. BOAT - NIGHT", "MARA"],
-    ["EXT. BOAT - DAY", "EVE"],
-    ["INT. CHAPEL - DAY", "MARA"],
-    ["INT. CHAPEL - NIGHT", "MARA"],
-  ]),
-);
+const script = taggedScript([
+  ["INT. PIER - DAY", "MARA", "JON"],
+  ["INT. PIER - DAY", "MARA"],
+  ["EXT. BOAT - NIGHT", "MARA"],
+  ["EXT. BOAT - DAY", "EVE"],
+  ["INT. CHAPEL - DAY", "MARA"],
+  ["INT. CHAPEL - NIGHT", "MARA"],
+]);
+const made = scheduleOf(script);
 const { boardId } = made;
 let { state } = made;
 const strips = inboxOrder(state, boardId);
@@ -92,6 +92,28 @@ test("a cast member is called anew every day, and by what stood on the resource 
   }
   const calls = days.map((id) => lookup(buildCallSheetData({ ...source, ...state }, id)?.talent, mara));
   expect(calls.map((row) => row?.["call-at"])).toEqual(["7:00", "", "6:00"]);
+});
+
+test("a customized row finds its scene after an update and on a copy, but not on another day", () => {
+  const update = (boards: Held, id: string) => {
+    const next = published(boards, script);
+    const { ops, "board-id": made } = upgradeBoardOps(next, { "board-id": id }, new Date(0), "2027-01-05")!;
+    return { state: after(next, ops), made };
+  };
+  const copy = duplicateBoardOps(state, boardId, new Date(0))!;
+  const copied = after(state, copy.ops);
+  const rows = [strips[1]!, strips[4]!, strips[0]!];
+  for (const { state: now, made } of [
+    { state: copied, made: copy["board-id"] },
+    update(state, boardId),
+    update(copied, copy["board-id"]),
+  ]) {
+    const [day] = boardDayIds(now, made);
+    const data = buildCallSheetData({ ...source, ...now, analysis: scheduleAnalysis(now) }, day)!;
+    const present = presentRowIds(now, day, rows);
+    const scenes = rows.map((id) => tableRow(data, "schedule", lookup(present, id)!)?.["scene"]);
+    expect(scenes).toEqual(["2", undefined, "1"]);
+  }
 });
 
 test("a call that is typed for somebody while they are merged into another one is that one's", () => {

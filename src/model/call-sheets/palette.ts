@@ -1,4 +1,5 @@
 // The elements that can be put on a sheet, and what their settings do to the tree.
+import { values } from "@model/data";
 import {
   type Custom,
   changeCustom,
@@ -150,6 +151,10 @@ export const customizedItemIds = (tree: Tree | undefined, tableId: string): read
   (nodeById(tree, nodeById(tree, tableId)?.nodes[0])?.nodes ?? []).flatMap(
     (id) => nodeById(tree, id)?.props["item-id"] ?? [],
   );
+
+/** The items of all rows that have a node. */
+export const treeItemIds = (tree: Tree | undefined): readonly string[] =>
+  Array.from(values(tree)).flatMap((node) => node.props["item-id"] ?? []);
 
 /** Gives these rows of a table nodes, as far as they have none, so that all their cells can be typed in. */
 export function buildCustomizedTableBody(

@@ -1,6 +1,10 @@
-import { lookup } from "@model/data";
+import { type Dict, dict, lookup } from "@model/data";
+import type { HoldsDocument } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import { placeOfRow, scheduleResources, stripById } from "@model/schedule/document";
 import { keyPath } from "@model/schedule/operations/basics";
+import { stripOnBoard } from "@model/schedule/operations/versions";
+import { idsMeaning } from "@model/schedule/resources";
 import type { CallSheetData } from "./data";
 import type { TableKind } from "./tree";
 
@@ -82,6 +86,29 @@ export const tableRow = (
   kind: TableKind,
   id: ParagraphId,
 ): TableRowData | undefined => lookup<ParagraphId, TableRowData>(data?.[callSheetTableConfig[kind].rows], id);
+
+/**
+ * By what the day's data know the rows that were customized on another version of the schedule, or before two resources
+ * were merged. Those that kept their ids are left out.
+ */
+export function presentRowIds(
+  state: HoldsDocument,
+  dayId: ParagraphId | undefined,
+  rowIds: readonly ParagraphId[],
+): Dict<ParagraphId, ParagraphId> {
+  const boardId = placeOfRow(state, dayId)?.board.id;
+  const resources = scheduleResources(state);
+  const presentId = (id: ParagraphId) =>
+    boardId && stripById(state, id)
+      ? stripOnBoard(state, boardId, id)
+      : resources.find((each) => idsMeaning(state, each).includes(id))?.id;
+  return dict(
+    rowIds.flatMap((id): (readonly [ParagraphId, ParagraphId])[] => {
+      const present = presentId(id);
+      return present && present !== id ? [[id, present]] : [];
+    }),
+  );
+}
 
 /** Where the schedule keeps the text of an editable cell: on the row's strip, and of a cast member on the day. */
 export const cellPlace = (

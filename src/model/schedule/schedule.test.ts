@@ -26,6 +26,7 @@ import {
   boardById,
   boardDayIds,
   boardOrder,
+  boardSettings,
   boardStripIds,
   boardStrips,
   dayById,
@@ -78,6 +79,7 @@ import {
   earlierIds,
   latestId,
   type MadeBoard,
+  stripOnBoard,
   upgradeBoardOps,
 } from "./operations/versions";
 import { emptySchedule } from "./publishing/publish";
@@ -925,6 +927,80 @@ describe("publishing", () => {
     expect(scheduleBoards(it.state)[1]).toMatchObject({ label: { t: "Main Schedule copy" } });
     expect(scheduleBoards(it.state).filter((board) => board["main?"])).toHaveLength(1);
   });
+});
+
+type Remade = { readonly boardId: ParagraphId; readonly strip: ParagraphId };
+const onBoard = (it: ReturnType<typeof bench>, boardId: ParagraphId): Remade => ({
+  boardId,
+  strip: stripOnBoard(it.state, boardId, it.strips[0]!)!,
+});
+
+test.each<readonly [string, (it: ReturnType<typeof bench>) => Remade]>([
+  [
+    "a split",
+    (it) => {
+      it.run((state) => splitStripOps(state, it.strips[0]!));
+      return { boardId: it.boardId, strip: boardOrder(it.state, it.boardId)[2]! };
+    },
+  ],
+  [
+    "a duplicate",
+    (it) => {
+      const copy = duplicateBoardOps(it.state, it.boardId, new Date(0))!;
+      it.run(() => copy.ops);
+      return onBoard(it, copy["board-id"]);
+    },
+  ],
+  [
+    "a publishing that leaves the board",
+    (it) => {
+      it.become(published(it.state, it.script));
+      return onBoard(it, it.boardId);
+    },
+  ],
+  [
+    "two updates",
+    (it) => {
+      for (let count = 0; count < 2; count++)
+        it.become(published(it.state, it.script, { "update-board-id": mainBoard(it.state)!.id }));
+      return onBoard(it, mainBoard(it.state)!.id);
+    },
+  ],
+  [
+    "an update of a duplicate",
+    (it) => {
+      const copy = duplicateBoardOps(it.state, it.boardId, new Date(0))!;
+      it.run(() => copy.ops);
+      it.become(published(it.state, it.script, { "update-board-id": copy["board-id"] }));
+      return onBoard(it, boardById(it.state, copy["board-id"])!["upgraded-to"]!);
+    },
+  ],
+  [
+    "another episode on a board of its own",
+    (it) => {
+      const script = taggedScript(scenes);
+      it.become(published(it.state, script, { target: { kind: ":new" } }, "second"));
+      return { boardId: scheduleBoards(it.state).at(-1)!.id, strip: it.strips[0]! };
+    },
+  ],
+])("what a scheduler has decided stands after %s", (_, remake) => {
+  const it = bench();
+  const strip = it.strips[0]!;
+  const [extra] = testTags.filter(({ kind }) => kind === ":tag/extra") as [ProductionTag];
+  it.drop([strip], it.day(0));
+  it.run((state) => swapSetOps(state, strip, it.resource("Ranch - Barn").id));
+  it.run((state) => linkResourcesOps(state, strip, [it.resource("Ann").id]));
+  it.run((state) => changeCategoryOps(state, [it.resource("Mary").id], extra));
+  it.run(() => setFieldsOps(it.resource("Mary"), { "available-dates": [march(1, 20)] }));
+  it.type(strip, ":shoot-duration", "2:15");
+  it.run((state) => (editSetting(state, it.boardId, ":day-length", "9:00") as { ops: Ops }).ops);
+  const remade = remake(it);
+  expect(it.names(remade.strip)).toEqual(["Ann", "Mary", "Ranch - Barn"]);
+  expect(needsOf(it.state, remade.strip).set?.content?.t).toBe("Ranch - Barn");
+  expect(it.resource("Mary")).toMatchObject({ "tag-id": extra.id, "available-dates": [march(1, 20)] });
+  const remadeStrip = stripById(it.state, remade.strip);
+  expect(typedShootDuration(sheetById(it.state, remadeStrip?.["sheet-id"]), remadeStrip)).toBe(135);
+  expect(boardSettings(it.state, remade.boardId)["day-length"]).toBe(540);
 });
 
 describe("two schedulers", () => {

@@ -4,7 +4,7 @@ import { useApp } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { SettingRow, SettingSwitch } from "@client/ui/displays/SettingRow";
-import { callSheetWidgetByName, customizedItemIds, hasSettings } from "@model/call-sheets/palette";
+import { callSheetWidgetByName, hasSettings } from "@model/call-sheets/palette";
 import { tableRowIds } from "@model/call-sheets/tables";
 import {
   type Custom,
@@ -16,7 +16,7 @@ import {
 } from "@model/call-sheets/tree";
 import { newId } from "@model/data";
 import type { ComponentType } from "react";
-import { useSheet, useTree } from "../elements/sheet-context";
+import { useCustomizedIds, useSheet, useTree } from "../elements/sheet-context";
 import { useEditor } from "../queries";
 import { type SectionProps, SpacerSection, TextFormatSection } from "./format-sections";
 
@@ -38,7 +38,8 @@ function HidingSwitch({ node, flag, ...texts }: HidingProps) {
 function TableSection({ node }: SectionProps) {
   const { text } = useApp();
   const rowIds = tableRowIds(useSheet().data, node.props["data-key"]!);
-  const isDone = useTree((tree) => rowIds.every((id) => customizedItemIds(tree, node.id).includes(id)));
+  const customizedIds = useCustomizedIds(node.id);
+  const plainIds = rowIds.filter((id) => !customizedIds.includes(id));
   const hint =
     rowIds.length > 0
       ? text("call-sheet/customize-hint", "Type over any cell, and put the rows in another order.")
@@ -46,8 +47,8 @@ function TableSection({ node }: SectionProps) {
   return (
     <SettingRow label={text("call-sheet/rows", "Rows")} description={hint}>
       <SecondaryButton
-        disabled={isDone}
-        onClick={event(":schedule.call-sheet/customize-rows", { "node-id": node.id, "row-ids": rowIds })}
+        disabled={plainIds.length === 0}
+        onClick={event(":schedule.call-sheet/customize-rows", { "node-id": node.id, "row-ids": plainIds })}
       >
         {text("call-sheet/customize-rows", "Customize rows")}
       </SecondaryButton>

@@ -6,6 +6,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
+import { treeItemIds } from "@model/call-sheets/palette";
 import { useEffect, useMemo, useState } from "react";
 import { BOX_ID, DesignerPage } from "../designer/DesignerPage";
 import { ElementPanel } from "../designer/ElementPanel";
@@ -47,6 +48,8 @@ function useShownSheet(): Sheet {
   const item = useQuery(":schedule/item", dayId ?? "");
   const day = item?.kind === ":schedule/day" ? item : undefined;
   const data = useQuery(":schedule.call-sheet/data", dayId ?? null, projectName);
+  const rowIds = useEditor((editor) => treeItemIds(editor?.layout?.tree).join(" "));
+  const presentIds = useQuery(":schedule.call-sheet/present-ids", dayId ?? null, rowIds);
   const boardId = useQuery(":schedule/board-id");
   const firstDate = useQuery(":schedule/settings", boardId)["shooting-date"];
   const isReadonly = useQuery(":readonly?");
@@ -58,8 +61,15 @@ function useShownSheet(): Sheet {
     [dispatch, boardId, isThere, templateId],
   );
   return useMemo(
-    () => ({ day, data, projectName, isEditable, date: data ? data.info.date : firstDate }),
-    [day, data, projectName, isEditable, firstDate],
+    () => ({
+      day,
+      data,
+      "present-ids": presentIds,
+      projectName,
+      isEditable,
+      date: data ? data.info.date : firstDate,
+    }),
+    [day, data, presentIds, projectName, isEditable, firstDate],
   );
 }
 

@@ -3,7 +3,6 @@ import { longDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { dayOfText } from "@features/schedule/views/table-texts";
-import { customizedItemIds } from "@model/call-sheets/palette";
 import {
   callSheetTableConfig,
   cellPlace,
@@ -16,7 +15,7 @@ import { lineage, nodeById, type SheetNode, type TableKind, typedText } from "@m
 import type { ParagraphId } from "@model/document/rich-text";
 import { calendarDateOf } from "@model/schedule/dates";
 import { Block, Grip, NodeField, SheetField, useNodeAttributes } from "./parts";
-import { type ElementProps, useSheet, useTree } from "./sheet-context";
+import { type ElementProps, presentId, useCustomizedIds, useSheet, useTree } from "./sheet-context";
 
 type RowProps = {
   readonly kind: TableKind;
@@ -92,7 +91,7 @@ function DataRow({ kind, itemId, node }: RowProps) {
 const kindOf = (node: SheetNode) => node.props["data-key"]!;
 
 export const TableRow = ({ node }: ElementProps) => (
-  <DataRow kind={kindOf(node)} itemId={node.props["item-id"]!} node={node} />
+  <DataRow kind={kindOf(node)} itemId={presentId(useSheet(), node.props["item-id"]!)} node={node} />
 );
 
 export const TableBody = ({ node, child }: ElementProps) => (
@@ -105,12 +104,13 @@ export function Table({ node, child }: ElementProps) {
   const { data, printedTree } = useSheet();
   const kind = kindOf(node);
   const isCustomized = node.props.custom?.customized;
-  const withNodes = useTree((tree) => (isCustomized ? customizedItemIds(tree, node.id).join(" ") : ""));
+  const customizedIds = useCustomizedIds(node.id);
+  const withNodes = isCustomized ? customizedIds : [];
   const title = text(`call-sheet.palette/${node.props.title}`, node.props.title ?? "");
   const next = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
   const ownTitle = next?.date && [title, dayOfText(text, next), longDayText(calendarDateOf(next.date))];
   const ids = tableRowIds(data, kind);
-  if (printedTree && ids.length === 0 && !withNodes) return null;
+  if (printedTree && ids.length === 0 && withNodes.length === 0) return null;
   return (
     <Block node={node}>
       <NodeField

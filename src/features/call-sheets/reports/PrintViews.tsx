@@ -11,10 +11,11 @@ const PaperMargins = () => <style>{"@page { margin: 0.25in 0 }"}</style>;
 
 function PrintedCallSheet({ data: print }: PrintViewProps<CallSheetPrint>) {
   const sheet = useMemo(() => {
-    const { day, tree, "call-sheet-data": data } = print;
+    const { day, tree, "call-sheet-data": data, "present-ids": presentIds } = print;
     return {
       day,
       data,
+      "present-ids": presentIds,
       date: data.info.date,
       projectName: data.project.name,
       printedTree: tree,

@@ -4,7 +4,10 @@ import { productionExportTitle } from "@features/production/export-title";
 import { shownBoardId } from "@features/schedule/state";
 import { buildCallSheetData, type CallSheetData } from "@model/call-sheets/data";
 import { type OnelinerData, onelinerData } from "@model/call-sheets/day-rows";
+import { treeItemIds } from "@model/call-sheets/palette";
+import { presentRowIds } from "@model/call-sheets/tables";
 import type { Tree } from "@model/call-sheets/tree";
+import type { Dict } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { dayById } from "@model/schedule/document";
 import { reportKindLabel } from "@model/schedule/reports";
@@ -19,6 +22,7 @@ export type CallSheetPrint = {
   readonly day: Day;
   readonly "call-sheet-data": CallSheetData;
   readonly tree: Tree;
+  readonly "present-ids": Dict<ParagraphId, ParagraphId>;
 };
 type OnelinerPrint = { readonly "oneliner-data": OnelinerData; readonly "created-at": Date };
 
@@ -79,7 +83,12 @@ handle(":schedule.call-sheet/print-now", (context, wanted) => {
   const print = event(":print-view/open", {
     ...named(":call-sheet", sheet.info["day-label"]),
     kind: ":call-sheet",
-    data: { day, "call-sheet-data": sheet, tree: layout.tree },
+    data: {
+      day,
+      "call-sheet-data": sheet,
+      tree: layout.tree,
+      "present-ids": presentRowIds(state, day.id, treeItemIds(layout.tree)),
+    },
     date: sheet.info.date,
   });
   return { dispatch: [...standInNotices(context, layout), print] };

@@ -165,15 +165,23 @@ export function unscheduleOps(state: HoldsDocument, id: ParagraphId): Ops {
   return dropRowsOps(state, [id], { "board-id": place.board.id, list: ":inbox-order", "append?": true });
 }
 
+/** The piece needs what the strip needs now, also on another set. What is linked to one of them later stays there. */
 export function splitStripOps(state: HoldsDocument, stripId: ParagraphId): Ops {
   const [strip, place] = [stripById(state, stripId), placeOfRow(state, stripId)];
   if (!strip?.["sheet-id"] || !place) return [];
-  const { tags, "unassigned-resource-ids": unassigned } = strip;
+  const {
+    tags,
+    "linked-resource-ids": linked,
+    "unassigned-resource-ids": unassigned,
+    "override-set-resource-id": setId,
+  } = strip;
   const piece: Strip = {
     ...newStripParagraph(strip["sheet-id"], place.board.id),
     "split-from": stripId,
     ...(tags !== undefined && { tags }),
+    ...(linked && { "linked-resource-ids": linked }),
     ...(unassigned && { "unassigned-resource-ids": unassigned }),
+    ...(setId && { "override-set-resource-id": setId }),
   };
   return insertOps(place.path, stripId, [piece]);
 }

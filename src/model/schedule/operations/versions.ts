@@ -11,6 +11,7 @@ import {
   boardSettings,
   boardSheetIds,
   boardStripIds,
+  boardStrips,
   earlierSheetIds,
   entryById,
   everySheet,
@@ -26,6 +27,7 @@ import {
   settingsInForce,
   sheetById,
   sheetsInPushOrder,
+  splitDepth,
   stripById,
 } from "../document";
 import type { Board, IsoDate, ScheduleItem, ScheduleSettings, ScriptEntries, Sheet, Strip } from "../types";
@@ -244,6 +246,32 @@ export function latestId(state: HoldsDocument, id: ParagraphId): ParagraphId {
     ? everySheet(state).find((sheet) => sheet["previous-sheet-id"] === id)?.id
     : old?.["upgraded-to"] && scheduleItem(state, idOnNextBoard(old, id))?.id;
   return next ? latestId(state, next) : id;
+}
+
+/** What stands on a board for a strip of another one: what updates made of it, else the same piece of its scene. */
+export function stripOnBoard(
+  state: HoldsDocument,
+  boardId: ParagraphId,
+  id: ParagraphId,
+): ParagraphId | undefined {
+  const strip = stripById(state, id);
+  if (!strip) return undefined;
+  for (let each = strip; ; ) {
+    if (each["board-id"] === boardId) return each.id;
+    const old = boardById(state, each["board-id"]);
+    const next = old?.["upgraded-to"] && stripById(state, idOnNextBoard(old, each.id));
+    if (!next) break;
+    each = next;
+  }
+  const pieceOf = (each: Strip) => {
+    const sheet = sheetById(state, each["sheet-id"]);
+    const scene = sheet?.["scene-id"]
+      ? sceneKey(sheet)
+      : [each["sheet-id"], ...earlierSheetIds(state, sheet?.id ?? "")].at(-1);
+    return `${scene} ${splitDepth(state, each)}`;
+  };
+  const piece = pieceOf(strip);
+  return boardStrips(state, boardId).find((each) => pieceOf(each) === piece)?.id;
 }
 
 export type Upgrade = {

@@ -152,7 +152,7 @@ function boardOps(state: HoldsDocument, publication: Publication): Ops {
       scriptId,
       entryId,
     );
-    return appendBoardOps(state, { entries }, now).ops;
+    return appendBoardOps(state, { entries, settings: mainBoard(state)?.settings ?? {} }, now).ops;
   }
   const boardId = target?.kind === ":existing" ? newest(target["board-id"]) : mainBoard(state)?.id;
   return boardId ? addScriptOps(state, boardId, scriptId, entryId) : [];
