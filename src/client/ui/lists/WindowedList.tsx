@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { useVirtualizer, type VirtualItem } from "@tanstack/react-virtual";
 import {
   type ComponentType,
   type CSSProperties,
@@ -35,7 +35,13 @@ type WindowedListProps<Item> = {
   readonly listView?: ComponentType<RowsProps> | undefined;
   /** By it events scroll the list and learn whether it shows its end. */
   readonly refId?: string | undefined;
+  /** A list that is made anew under the same name begins where it was left (`usePlaceName`). */
+  readonly placeName?: string | undefined;
 };
+
+type LeftList = { readonly initialOffset: number; readonly initialMeasurementsCache: VirtualItem[] };
+
+const leftLists = new Map<string, LeftList>();
 
 const END_SLACK = 4;
 
@@ -44,7 +50,7 @@ const orSpacer = (height: number | string | undefined, content: ReactNode) =>
 
 /** A scrolling list, as high as its parent, that draws only the rows in view. */
 export function WindowedList<Item>(props: WindowedListProps<Item>) {
-  const { estimatedHeight = 40, itemKey, items, listView: Rows = "div", refId } = props;
+  const { estimatedHeight = 40, itemKey, items, listView: Rows = "div", refId, placeName } = props;
   const { dispatch } = useApp();
   const scroller = useRef<HTMLDivElement>(null);
   const header = useRef<HTMLDivElement>(null);
@@ -56,7 +62,17 @@ export function WindowedList<Item>(props: WindowedListProps<Item>) {
     getItemKey: useCallback((index: number) => itemKey?.(items[index]!) ?? index, [itemKey, items]),
     scrollMargin: headerHeight,
     overscan: 8,
+    ...useState(() => leftLists.get(placeName ?? ""))[0],
   });
+
+  useLayoutEffect(() => {
+    const element = scroller.current!;
+    if (placeName === undefined) return;
+    return () => {
+      const left = { initialOffset: element.scrollTop, initialMeasurementsCache: list.takeSnapshot() };
+      leftLists.set(placeName, left);
+    };
+  }, [list, placeName]);
 
   useLayoutEffect(() => {
     const element = header.current!;

@@ -1,4 +1,5 @@
 import { useApp, useQuery } from "@client/core/views/view";
+import { usePlaceName } from "@client/ui/kept-places";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import { InfoBubble } from "@client/ui/overlays/InfoBubble";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -11,6 +12,7 @@ const keyOf = (id: ParagraphId) => id;
 function Items() {
   const { text } = useApp();
   const ids = useQuery(":stash/ids");
+  const placeName = usePlaceName("stash");
   if (!ids?.length)
     return (
       <InfoBubble title={text("stash/about-title", "The Stash")}>
@@ -30,6 +32,7 @@ function Items() {
         itemKey={keyOf}
         itemView={(_, id) => <StashCard id={id} />}
         estimatedHeight={140}
+        placeName={placeName}
         paddingBottom="2rem"
       />
     </>

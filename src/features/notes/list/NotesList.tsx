@@ -4,6 +4,7 @@ import { LinkButton } from "@client/ui/buttons/buttons";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { ShortcutHint } from "@client/ui/displays/ShortcutKeys";
 import { Icon } from "@client/ui/icons/Icon";
+import { usePlaceName } from "@client/ui/kept-places";
 import { OrderableItem } from "@client/ui/lists/OrderableList";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import { orderEntries } from "@client/ui/overlays/move-entries";
@@ -110,6 +111,7 @@ export function NotesList() {
   const query = useTextSetting(listSettings.query);
   const chip = useTextSetting(listSettings.chip);
   const cursor = useQuery(":ui/setting-value", listSettings.cursor);
+  const placeName = usePlaceName("notes");
   const [isSearching, setIsSearching] = useState(false);
   const { isOver, handlers } = useDrops({ takesFiles: useQuery(":plumetta?") && mayWrite });
   const { rows, shown, hiddenCount } = useMemo(
@@ -179,6 +181,7 @@ export function NotesList() {
       </div>
       <WindowedList
         refId={LIST_ID}
+        placeName={placeName}
         items={rows}
         itemKey={keyOf}
         itemView={rowView}

@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { ImageDropBox } from "@client/page/paragraphs/ImageDropBox";
 import { ParagraphBlock } from "@client/page/paragraphs/ParagraphBlock";
 import { Icon } from "@client/ui/icons/Icon";
+import { keptRow, usePlaceName } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { indexOfId } from "@model/data";
@@ -132,7 +133,9 @@ export function NoteBody({ note, isReadOnly }: { readonly note: Paragraph; reado
   const ids = note["paragraph-order"] ?? noIds;
   const orderPath = useMemo(() => childOrder(note.id), [note.id]);
   const [drawn, setDrawn] = useState<ReadonlySet<number>>(new Set([0]));
-  const places = [useQuery(":tfm/paragraph-id"), useQuery(":note-place")];
+  // The rows of the panel are called "p" with the id.
+  const left = keptRow(usePlaceName(note.id))?.slice(1);
+  const places = [useQuery(":tfm/paragraph-id"), useQuery(":note-place"), left];
   const isResearched = useQuery(":research-mode/note-id") === note.id;
   const checkedId = useTextSetting(FACT_CHECK);
   const checkedDraftId = useQuery(":paragraph/kind", checkedId) && isResearched ? checkedId : undefined;

@@ -4,6 +4,7 @@ import { TextFormatBubble } from "@client/editing/toolbar/TextFormatBubble";
 import { surfaceStyle } from "@client/page/paragraphs/paragraph-box";
 import type { Surface } from "@client/page/queries";
 import { SelectionKeys } from "@client/selection/SelectionKeys";
+import { useKeptPlace, usePlaceName } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import type { MouseEvent, ReactNode } from "react";
 import { Backlinks } from "../backlinks/Backlinks";
@@ -29,6 +30,8 @@ function readable(surface: Surface): Surface {
   return { ...surface, fontSize: surface.fontSize * factor, lineHeight: surface.lineHeight * factor };
 }
 
+const NOTE_ROWS = ".note-paragraph > [id]";
+
 type Props = {
   readonly id: ShownId | undefined;
   readonly place: PanelPlace;
@@ -49,6 +52,7 @@ export function NotePanel({ id, place, children }: Props) {
       {!isNarrow && <NoteHeader id={id} place={place} />}
       <div
         key={id}
+        ref={useKeptPlace(usePlaceName(id ?? "note"), NOTE_ROWS)}
         id={place === "material" ? undefined : "note-contents"}
         className={classes(
           "note-contents",

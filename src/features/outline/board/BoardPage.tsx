@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
+import { useKeptPlace, usePlaceName } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import { getIn } from "@model/data";
 import type { BoardColumn } from "@model/outline/season";
@@ -69,6 +70,7 @@ function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
   return (
     <>
       <div
+        ref={useKeptPlace(usePlaceName("board"))}
         className={classes(
           "board-columns",
           size && "is-small",

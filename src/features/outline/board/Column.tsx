@@ -4,6 +4,7 @@ import { resting } from "@client/core/views/resting";
 import { useApp, useQuery } from "@client/core/views/view";
 import { CountBubble } from "@client/ui/displays/small-views";
 import { Icon } from "@client/ui/icons/Icon";
+import { useKeptPlace, usePlaceName } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import { nameOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
@@ -155,6 +156,8 @@ function Header({ column }: Props) {
   );
 }
 
+const CARD_ROWS = ".beat-view";
+
 function Beats({ column, index }: Props) {
   const { dispatch } = useApp();
   const { id, episode } = column;
@@ -164,7 +167,11 @@ function Beats({ column, index }: Props) {
   const isDropPlace = useQuery(":outline/drop-place?", ":list", id);
   const isBlock = useIsBlock(column);
   const cards = column["beat-ids"].slice(isBlock ? 1 : 0);
-  const listed = useFirstScreen(cards.filter((beat) => !hidden.includes(beat)));
+  const placeName = usePlaceName(id);
+  const listed = useFirstScreen(
+    cards.filter((beat) => !hidden.includes(beat)),
+    placeName,
+  );
   const draftId = episode?.["draft-id"];
   const drops = dropZone(
     dispatch,
@@ -173,7 +180,7 @@ function Beats({ column, index }: Props) {
     event(":board/drop-beat-in-column", { "column-index": index }),
   );
   return (
-    <div className="column-beats" {...(isEditable && drops)}>
+    <div ref={useKeptPlace(placeName, CARD_ROWS)} className="column-beats" {...(isEditable && drops)}>
       {isBlock && <HiddenBeats under={id} />}
       {listed.map((beat) => (
         <BeatCard

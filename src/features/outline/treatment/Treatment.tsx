@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { resting } from "@client/core/views/resting";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { useKeptPlace, usePlaceName } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -183,11 +184,12 @@ function RemoteEpisode({ episode }: { readonly episode: Episode }) {
 
 /** The outline as one sheet of prose. */
 export function Treatment() {
-  const ids = useFirstScreen(useQuery(":outline/beat-order"));
+  const placeName = usePlaceName("outline");
+  const ids = useFirstScreen(useQuery(":outline/beat-order"), placeName);
   const episodes = useQuery(":outline/known-episodes") ?? [];
   const width = useQuery(":page/layout")?.page.width;
   return (
-    <div className="treatment">
+    <div ref={useKeptPlace(placeName, ".treatment-beat")} className="treatment">
       <div id="treatment-page" style={{ width }}>
         {episodes.map((episode) => (
           <RemoteEpisode key={episode["draft-id"]} episode={episode} />

@@ -1,0 +1,133 @@
+import type { Keyword } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
+import { beatsPath } from "@model/outline/cards";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient } from "./gestures";
+import { Writer } from "./writer";
+
+let product: Product;
+let writer: Writer;
+let draft: string;
+
+const many = (count: number, make: (index: number) => Paragraph) =>
+  Array.from({ length: count }, (_, k) => make(k));
+const titled = (kind: Keyword, t: string, fields: Partial<Paragraph> = {}) =>
+  newParagraph(kind, { title: { t }, ...fields });
+const inserting = (path: OrderPath, paragraphs: readonly Paragraph[]) =>
+  [":insert-paragraphs-after", { path, "after-paragraph-id": null, paragraphs }] as const;
+
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+  writer = await Writer.signUp(product);
+  const beats = many(120, (k) =>
+    titled(":outline/beat", `Beat ${k}`, {
+      content: { t: "It goes on. ".repeat((k * 7) % 23) },
+      ...(k % 30 === 0 && { "act-name": `Act ${k / 30}` }),
+    }),
+  );
+  const scenes = beats.map(({ id }, k) =>
+    newParagraph(":scene", { content: { t: `INT. ROOM ${k}` }, "beat-id": id }),
+  );
+  draft = await writer.newDraft(scenes);
+  const notes = many(80, (k) => titled(":document/note", `Note ${k}`, { "paragraph-order": [] }));
+  const items = many(40, (k) =>
+    newParagraph(":stash-item", { "stash-title": `Cut ${k}`, "paragraph-order": [] }),
+  );
+  const lines = many(300, (k) =>
+    newParagraph(":general", { content: { t: `${k}. ${"Long ago. ".repeat((k * 7) % 50)}` } }),
+  );
+  await writer.edit(draft, inserting(beatsPath, beats));
+  await writer.edit(draft, inserting([":document", ":notes"], notes));
+  await writer.edit(draft, inserting([":document", ":stash"], items));
+  await writer.edit(
+    draft,
+    ...items.map(({ id }, k) =>
+      inserting(childOrder(id), [newParagraph(":action", { content: { t: `Cut ${k}` } })]),
+    ),
+  );
+  await writer.edit(draft, inserting(childOrder(notes[50]!.id), lines));
+});
+
+/** Scrolls to a row and gives its distance from the top of what scrolls, now and whenever it is asked for. */
+async function readTo(page: Page, scroller: string, row: string) {
+  const place = () =>
+    page.evaluate(
+      ([selector, text]) => {
+        for (const element of document.querySelectorAll(selector!)) {
+          const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+          while (walker.nextNode())
+            if (walker.currentNode.nodeValue?.trim().startsWith(text!)) {
+              const found = walker.currentNode.parentElement!.getBoundingClientRect();
+              const frame = element.getBoundingClientRect();
+              return [Math.round((found.top - frame.top) / 8), Math.round(found.left / 8)];
+            }
+        }
+        return undefined;
+      },
+      [scroller, row],
+    );
+  const scroll = (by: number) =>
+    page.evaluate(
+      ([selector, distance]) => {
+        for (const element of document.querySelectorAll(selector as string))
+          element.scrollTop += distance as number;
+      },
+      [scroller, by] as const,
+    );
+  await page.locator(scroller).first().waitFor(patient);
+  for (let step = 0; step < 200; step++) {
+    const found = await place();
+    if (found && found[0]! < 30) break;
+    await scroll(found ? 100 : 400);
+    await page.waitForTimeout(50);
+  }
+  await page.waitForTimeout(500);
+  const before = await place();
+  expect(before).toBeDefined();
+  return () => expect.poll(place, patient).toEqual(before);
+}
+
+test("the board and the outline stand where they were left", async () => {
+  const page = await writer.open(`/drafts/${draft}?view=board`);
+  await page.locator(".beat-view").first().waitFor(patient);
+  await page.evaluate(() => document.querySelector(".board-columns")!.scrollTo({ left: 500 }));
+  await page.locator(".beat-view", { hasText: "Beat 62" }).getByText("Beat 62").click();
+  const card = page.locator(".beat-view", { hasText: "Beat 80" });
+  await card.getByText("Beat 80").click();
+  const isBack = await readTo(page, ".column-beats", "Beat 80");
+  await button(card, "Open beat in script").click();
+  await page.locator(".page-loaded").waitFor(patient);
+  await page.goBack();
+  await page.locator(".board-columns").waitFor(patient);
+  await page.waitForTimeout(1000);
+  await isBack();
+  await page.locator("header, nav").getByText("Outline", { exact: true }).first().click();
+  const isOutlineBack = await readTo(page, ".treatment", "Beat 50");
+  await page.locator("header, nav").getByText("Script", { exact: true }).first().click();
+  await page.locator(".page-loaded").waitFor(patient);
+  await page.goBack();
+  await page.locator(".treatment").waitFor(patient);
+  await page.waitForTimeout(1000);
+  await isOutlineBack();
+});
+
+test("the notes and the stash stand where they were left", async () => {
+  const page = await writer.open(`/drafts/${draft}`);
+  await page.locator("header, nav").getByText("Script", { exact: true }).first().click(patient);
+  const tab = (name: string) => page.getByRole("tab", { name }).click(patient);
+  await tab("Notes");
+  const isListBack = await readTo(page, ".notes-list .windowed-list", "Note 50");
+  await tab("Contents");
+  await tab("Notes");
+  await isListBack();
+
+  await page.locator("#sidebar-right-btn").click();
+  await tab("Stash");
+  const isStashBack = await readTo(page, "#sidebar-stash .windowed-list", "Cut 25");
+  await tab("Elements");
+  await tab("Stash");
+  await isStashBack();
+});
