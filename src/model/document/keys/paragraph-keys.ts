@@ -159,6 +159,24 @@ const enter =
     return HANDLED;
   };
 
+/** Three signs between two scenes, of which the first has chosen the kind, are a line of text. */
+function partScenes({ send, paragraph, view }: KeyContext, sign: string): void {
+  view.replaceText(`${sign} ${sign} ${sign}`);
+  send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":general", "focus-offset": 5 });
+}
+
+const thirdSign =
+  (sign: string): KeyMethod =>
+  (context) => {
+    const { view, paragraph, "list-order": order } = context;
+    // In a list that was there they are an item.
+    const isNew = order === 1 || !listKinds.has(paragraph.kind);
+    if (!isAtEnd(context) || staysWhole(context) || view.text !== `${sign} `) return DEFAULT;
+    if (!isNew || kindsBySign.get(sign) !== paragraph.kind) return DEFAULT;
+    partScenes(context, sign);
+    return HANDLED;
+  };
+
 /** Enter in texts and lists: an empty item ends its list. */
 const enterInDocument: KeyMethod = (context) => {
   const { send, paragraph, field, view, "order-path": path } = context;
@@ -172,12 +190,10 @@ const enterInDocument: KeyMethod = (context) => {
     return HANDLED;
   }
   if (isSelecting(context)) view.insertText("");
-  // A row of signs between two scenes, of which the first has chosen the kind. Three in a list that was there are an
-  // item; two are what is left of three that were typed right below it.
-  const [row, sign = ""] = (isAtEnd(context) && /^([*#-])( \1)+$/.exec(view.text)) || [];
-  if (row && kindsBySign.get(sign) === kind && (row.length === 3 || context["list-order"] === 1)) {
-    view.replaceText(`${sign} ${view.text}`);
-    send(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general" });
+  // Right below a list the first of three has made one more item of them.
+  const sign = isAtEnd(context) ? /^([*#-]) \1$/.exec(view.text)?.[1] : undefined;
+  if (sign && kindsBySign.get(sign) === kind) {
+    partScenes(context, sign);
     send(":insert-next-after", after(context));
   } else if (view.text === "" && kind !== ":general") {
     send(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general" });
@@ -399,8 +415,13 @@ const endTransition =
     return HANDLED;
   };
 
-const documentMethods: KeyMethods = { Enter: enterInDocument };
-const listMethods: KeyMethods = { Enter: enterInDocument, Tab: indentBy(1), "S-Tab": indentBy(-1) };
+const documentMethods: KeyMethods = {
+  Enter: enterInDocument,
+  "*": thirdSign("*"),
+  "-": thirdSign("-"),
+  "#": thirdSign("#"),
+};
+const listMethods: KeyMethods = { ...documentMethods, Tab: indentBy(1), "S-Tab": indentBy(-1) };
 
 const methodsByKind: { readonly [kind: string]: KeyMethods } = {
   ":action": {
