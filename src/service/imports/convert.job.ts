@@ -17,6 +17,7 @@ type Conversion =
       /** Encoded, without its paragraphs. */
       readonly document: string;
       readonly threads: readonly ImportedThread[];
+      readonly "has-cuts?"?: boolean;
       /** Encoded dictionaries of a few each, so that the service can read them in steps. */
       readonly paragraphs: readonly string[];
       /** The whole in the form in which documents are kept. */
@@ -53,6 +54,7 @@ async function convert(upload: Upload): Promise<Conversion> {
     fields: { ...file.fields, title },
     info: !isDocument && isSoundInfo(file.info) ? file.info : {},
     pictures: file.pictures,
+    "has-cuts?": Boolean(file.cuts?.length),
   };
 }
 

@@ -97,6 +97,7 @@ serveRoute("POST /import_scripts", async (request) => {
     accountId: account.id,
     title,
     notesTitle: optionalText(fields, "notes-title", 200),
+    cutsTitle: optionalText(fields, "cuts-title", 200),
   };
   const result = await runConversion(upload, account.id).catch((error: unknown) => {
     throw error instanceof JobLimitError ? notImported(name, limitReasons[error.limit]) : error;
@@ -123,7 +124,7 @@ serveRoute("POST /import_scripts", async (request) => {
     });
     const draft = request.store.get(":drafts", script["master-id"]);
     if (draft) await addImportedThreads(request, draft, account.id, result.threads);
-    return createdAnswer(script);
+    return createdAnswer(script, { "has-cuts?": Boolean(result["has-cuts?"]) });
   } catch (error) {
     // Whoever reads that it failed imports the file again, and needs the room for that.
     if (script) removeScript(request, script.id);

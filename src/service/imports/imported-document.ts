@@ -174,19 +174,25 @@ export type Importer = {
   readonly title: string;
   /** In the language of the writer. */
   readonly notesTitle?: string;
+  readonly cutsTitle?: string;
 };
 
 export function documentOf(given: ReadFile, importer: Importer): Document {
   const { flavour, accountId, title } = importer;
   const isDocument = flavour === "plumetta";
   const file = isDocument ? given : { ...given, ...withPaddedNumbers(given) };
-  const { beats = [], footnotes = [], unprinted = [] } = file;
+  const { beats = [], footnotes = [], unprinted = [], cuts = [] } = file;
+  const suggested = cuts.length > 0 ? [importer.cutsTitle || "Suggested cuts", ...cuts] : [];
   const cut = withOmittedScenes(file, accountId);
   const cutWords = isDocument ? cut.paragraphs.map(({ content }) => content?.t ?? "") : [];
   const hasWords = file.paragraphs.some(
     (each) => each.kind === ":image" || textFields.some((field) => each[field]?.t.trim()),
   );
-  const notes = notesOf([...unprinted, ...cutWords], isDocument ? ":general" : ":action", importer);
+  const notes = notesOf(
+    [...suggested, ...unprinted, ...cutWords],
+    isDocument ? ":general" : ":action",
+    importer,
+  );
   if (!hasWords && notes.items.length + beats.length === 0 && !file.fields?.title)
     throw new UnreadableFile("it has no text");
   const script = cut.script.length > 0 ? cut.script : [newParagraph(":scene")];

@@ -6,7 +6,7 @@ import { readDoc } from "./old-word-file";
 const file = readFileSync(new URL("test-old-format.doc", import.meta.url));
 
 test("the older format gives all its words, with its hyphens and rows", async () => {
-  const { paragraphs, unprinted } = await readDoc(file, true);
+  const { paragraphs, unprinted, cuts } = await readDoc(file, true);
   expect(shown(paragraphs)).toEqual([
     "general: Donau\u00addampf\u2011schiff",
     "general: Beside the box",
@@ -19,6 +19,7 @@ test("the older format gives all its words, with its hyphens and rows", async ()
     "Head of the page",
     "Foot 1",
   ]);
+  expect(cuts).toEqual(["Rivers[never] bend far and run."]);
 });
 
 test("a file of a still older Word is told so", async () => {

@@ -3,6 +3,7 @@ import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { readStyledLines } from "@model/files/import/styled-lines";
 import BufferReader from "word-extractor/lib/buffer-reader.js";
 import WordOleExtractor from "word-extractor/lib/word-ole-extractor.js";
+import { notedCuts } from "./suggested-cuts";
 
 const END_OF_CELL = "\ue000";
 const EMPTY_ROW = new RegExp(`^${END_OF_CELL}+$`, "gm");
@@ -55,8 +56,25 @@ function* runsOf(words: Buffer, table: Buffer, isParagraph: boolean): Generator<
 /** How the words begin in files of Word 6 and 95. */
 const WORD_95 = 0xa5dc;
 
+/** Both are as long; in the second the cut words are gone. */
+function cutsBetween(all: string, kept: string): readonly string[] {
+  if (all === kept) return [];
+  return Array.from(all.matchAll(/[^\r\n\f\ue000]+/g)).flatMap(({ 0: line, index }) => {
+    const left = kept.slice(index, index + line.length);
+    const pieces = left.matchAll(/\0+|[^\0]+/g);
+    return notedCuts(
+      Array.from(pieces, ({ 0: piece, index: at }) => ({
+        text: line.slice(at, at + piece.length).replaceAll("\0", ""),
+        "cut-by": piece.startsWith("\0") ? "" : undefined,
+      })),
+    );
+  });
+}
+
 /** Left to itself, the library writes "undefined" for a soft hyphen, and a tab for the end of a cell. */
 class OldWordReader extends WordOleExtractor {
+  cuts: readonly string[] = [];
+
   override extractWordDocument(file: object, words: Buffer) {
     if (words.readUInt16LE(0) === WORD_95) throw new UnreadableFile("it was written by Word 95 or older");
     return super.extractWordDocument(file, words);
@@ -73,8 +91,10 @@ class OldWordReader extends WordOleExtractor {
 
   /** The library also takes words for deleted whose letters stand closer or wider, or have some colours. */
   override writeCharacterProperties(words: Buffer, table: Buffer): void {
+    const all = this._pieces.map(({ text }) => text);
     for (const { from, to, properties } of runsOf(words, table, false))
       if (propertyOf(properties, DELETED) & 1) this.leaveOut(from, to);
+    this.cuts = cutsBetween(all.join(""), this._pieces.map(({ text }) => text).join(""));
   }
 
   override writeParagraphProperties(words: Buffer, table: Buffer): void {
@@ -100,7 +120,9 @@ const withRows = (text: string): string =>
 
 /** Of the older format only the words can be had. */
 export async function readDoc(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {
-  const word = await new OldWordReader().extract(new BufferReader(Buffer.from(bytes)));
+  const reader = new OldWordReader();
+  const word = await reader.extract(new BufferReader(Buffer.from(bytes)));
+  const { cuts } = reader;
   const asTyped = { filterUnicode: false };
   const lines = withRows(word.getBody(asTyped)).split("\n");
   const margins = word.getHeaders(asTyped).split("\n");
@@ -111,7 +133,7 @@ export async function readDoc(bytes: Uint8Array, isDocument: boolean): Promise<R
     word.getAnnotations(asTyped),
     ...new Set(margins.filter((line) => /\p{L}/u.test(line))),
   ].map(withRows);
-  if (!isDocument) return { ...readStyledLines(lines.map((t) => ({ content: { t } }))), unprinted };
+  if (!isDocument) return { ...readStyledLines(lines.map((t) => ({ content: { t } }))), unprinted, cuts };
   const filled = lines.map((line) => line.trim()).filter(Boolean);
-  return { paragraphs: filled.map((t) => newParagraph(":general", { content: { t } })), unprinted };
+  return { paragraphs: filled.map((t) => newParagraph(":general", { content: { t } })), unprinted, cuts };
 }

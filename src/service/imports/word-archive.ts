@@ -2,6 +2,7 @@
 import { UnreadableFile } from "@model/files/import/read-file";
 import { attributeOf, childrenOf, escaped } from "@model/files/xml";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
+import { cutsInPart } from "./suggested-cuts";
 import { type CommentThreads, commentThreads, withCommentBookmarks } from "./word-comments";
 import { formulaLine } from "./word-formula";
 import { type WordStyles, withStyle, wordStyles } from "./word-styles";
@@ -146,6 +147,7 @@ type WordArchive = {
   readonly file: Buffer;
   /** The words of the headers and footers, each once. */
   readonly margins: readonly string[];
+  readonly cuts: readonly string[];
   readonly threads: CommentThreads;
   readonly styles: WordStyles;
 };
@@ -179,6 +181,7 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   );
   return {
     styles,
+    cuts: names.filter((name) => PARTS_WITH_TEXT.test(name)).flatMap((name) => cutsInPart(textOf(name))),
     file: Buffer.from(zipSync(Object.fromEntries(said), { level: 0 })),
     threads: commentThreads(textOf("word/comments.xml"), textOf("word/commentsExtended.xml")),
     margins: [...new Set(margins.map((name) => wordsOf(files[name]!)))].filter((text) => /\p{L}/u.test(text)),

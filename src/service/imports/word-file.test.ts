@@ -268,3 +268,22 @@ test("formulas, fields, turned texts, reading aids, diagrams, the lines drawn be
     "general: Flood",
   ]);
 });
+
+test("words that an editor suggests to cut are noted with their sentence", async () => {
+  const cut = (text: string, id: number) =>
+    new word.DeletedTextRun({ text, id, author: "Ann", date: "2026-01-01T00:00:00Z" });
+  const children = [
+    paragraph(run("It rained. She walked "), cut("slowly ", 1), cut("and sadly ", 2), run("home. He slept.")),
+    paragraph(cut("All gone. For good.", 3)),
+    paragraph(run("Untouched.")),
+  ];
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  for (const isDocument of [true, false]) {
+    const { paragraphs, cuts } = await readDocx(file, isDocument);
+    expect(paragraphs.map(({ content }) => content?.t)).toEqual([
+      "It rained. She walked home. He slept.",
+      "Untouched.",
+    ]);
+    expect(cuts).toEqual(["Ann: She walked [slowly and sadly ]home.", "Ann: [All gone. For good.]"]);
+  }
+});

@@ -28,7 +28,7 @@ type WordTree = WordNode & {
   readonly notes: { resolve(reference: WordNode): Body | null };
   readonly comments: readonly Comment[];
 };
-type WordFile = Required<Pick<ReadFile, "comments" | "unprinted">> & {
+type WordFile = Required<Pick<ReadFile, "comments" | "unprinted" | "cuts">> & {
   readonly tree: WordTree;
   readonly styles: WordStyles;
 };
@@ -37,7 +37,7 @@ const PAGE_BREAK = "\f";
 const TWIPS_PER_INCH = 1440;
 
 async function opened(bytes: Uint8Array): Promise<WordFile> {
-  const { file: buffer, margins, threads, styles } = openedArchive(bytes);
+  const { file: buffer, margins, threads, styles, cuts } = openedArchive(bytes);
   let tree: WordTree | undefined;
   const transformDocument = (document: WordTree) => {
     tree = document;
@@ -56,6 +56,7 @@ async function opened(bytes: Uint8Array): Promise<WordFile> {
     tree: comments.length > 0 ? withCommentedWords(tree!) : tree!,
     comments,
     unprinted: margins,
+    cuts,
     styles,
   };
 }
@@ -294,7 +295,7 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
 
 const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(PAGE_BREAK, " "), ...marks });
 
-async function readAsScreenplay({ tree, comments, unprinted: margins }: WordFile): Promise<ReadFile> {
+async function readAsScreenplay({ tree, comments, cuts, unprinted: margins }: WordFile): Promise<ReadFile> {
   const unprinted = [...margins];
   const pictures = new Map<string, Uint8Array>();
   const footnoteOf = (reference: WordNode) => {
@@ -319,7 +320,7 @@ async function readAsScreenplay({ tree, comments, unprinted: margins }: WordFile
         pictures: await picturesOf(node, pictures),
       });
   }
-  return { ...readStyledLines(lines), pictures, comments, unprinted };
+  return { ...readStyledLines(lines), pictures, comments, cuts, unprinted };
 }
 
 export async function readDocx(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {

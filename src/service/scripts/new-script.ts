@@ -96,8 +96,8 @@ export function placeOfNewScript({ store }: Service, accountId: string, fields: 
     : {};
 }
 
-export const createdAnswer = ({ id, "master-id": draftId }: Script): HttpAnswer => ({
-  body: { "hash-id": draftId, draft: { "hash-id": draftId }, script: { id }, "script-id": id },
+export const createdAnswer = ({ id, "master-id": draftId }: Script, more?: object): HttpAnswer => ({
+  body: { ...more, "hash-id": draftId, draft: { "hash-id": draftId }, script: { id }, "script-id": id },
 });
 
 /** A script that the account may copy, with its main draft's document. */

@@ -46,7 +46,12 @@ type Sent = {
   readonly "blank?"?: boolean;
 };
 
-type Created = { readonly "hash-id"?: DraftId; readonly "script-id"?: ScriptId; readonly error?: string };
+type Created = {
+  readonly "hash-id"?: DraftId;
+  readonly "script-id"?: ScriptId;
+  readonly error?: string;
+  readonly "has-cuts?"?: boolean;
+};
 
 declare module "../desk-state" {
   interface DeskState {
@@ -201,7 +206,10 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
       method: ":post",
       uri: isImport ? "/import_scripts" : "/scripts",
       params: {
-        ...(isImport && { "notes-title": text("desk/notes-from-import", "Notes from the import") }),
+        ...(isImport && {
+          "notes-title": text("desk/notes-from-import", "Notes from the import"),
+          "cuts-title": text("desk/suggested-cuts", "Suggested cuts"),
+        }),
         ...contentOf(state, request, metaData, template),
         ...(projectId && { "project-id": projectId }),
         ...(folderId && { "folder-id": folderId }),
@@ -218,10 +226,16 @@ const nextFiles = ({ "remaining-files": items = [], "project-id": projectId }: S
 
 const failuresOf = (state: State) => state["desk/state"]?.["import-failures"] ?? [];
 
-handle(":scripts.new/created", ({ state }, answer) => {
+handle(":scripts.new/created", ({ state, text }, answer) => {
   const draftId = answer.reply?.["hash-id"];
   if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
   const rest = nextFiles(answer);
+  const cuts = text(
+    "desk/cuts-carried-out",
+    '%1: words that somebody suggested to delete were left out. They are in the stash, in "Notes from the import".',
+    [answer.filename ?? text("desk/imported-file", "Imported file")],
+  );
+  const messages = [...failuresOf(state), ...(answer.reply?.["has-cuts?"] ? [cuts] : [])];
   const isDropped = answer["remaining-files"] !== undefined;
   const dialog = dialogOf(state);
   const waits = isDropped ? !dialog["open?"] : dialog["creating?"];
@@ -233,12 +247,12 @@ handle(":scripts.new/created", ({ state }, answer) => {
     // Who has cancelled the dialog no longer waits for it, nor does who fills it in for another script.
     event(waits ? ":transition" : ":transition/offer", {
       topic: topic(":drafts", draftId),
-      dispatch: failuresOf(state).map((message) => errorNotice(message)),
+      dispatch: messages.map((message) => errorNotice(message)),
     }),
   ];
   return {
     ...(answer["blank?"] && waits && { "hold-words": true }),
-    "apply-ops": rest.length > 0 ? [] : setDeskState({ "import-failures": [] }),
+    "apply-ops": setDeskState({ "import-failures": rest.length > 0 ? messages : [] }),
     dispatch: [
       ...(isDropped ? [] : [event(":scripts.new/cancel")]),
       refetchDesk,

@@ -35,6 +35,8 @@ export type ReadFile = {
   readonly comments?: readonly ReadComment[];
   /** Words that the file holds and doesn't print. */
   readonly unprinted?: readonly string[];
+  /** Sentences in which somebody has suggested to cut words. Those come in without them. */
+  readonly cuts?: readonly string[];
   /** Pictures that the file itself holds, by the source that their paragraphs name. */
   readonly pictures?: ReadonlyMap<string, Uint8Array>;
 };
