@@ -10,6 +10,7 @@ import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { field, signedUp, type TestClient, testService } from "@service/test-client";
+import { DeletedTextRun, Document, Packer, Paragraph, TextRun } from "docx";
 import { zipSync } from "fflate";
 import PdfDocument from "pdfkit";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
@@ -214,6 +215,19 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       const again = await imported(running.ann, "again.md", `![A gull](${picture.url})`);
       expect(orderParagraphs(again).at(-1)?.["image-id"]).toBeTruthy();
     }
+  });
+
+  test("what an editor suggests to cut lies in the stash, and the answer says so", async () => {
+    const cut = new DeletedTextRun({ text: "slowly ", id: 1, author: "Ann", date: "2026-01-01T00:00:00Z" });
+    const children = [new Paragraph({ children: [new TextRun("She went "), cut, new TextRun("home.")] })];
+    const file = await Packer.toBuffer(new Document({ sections: [{ children }] }));
+    const { document } = await imported(running.ann, "edited.docx", file);
+    const [item] = orderParagraphs({ document }, [":document", ":stash"]);
+    expect(shown(orderParagraphs({ document }, childOrder(item!.id)))).toEqual([
+      "general: Suggested cuts",
+      "general: Ann: She went [slowly ]home.",
+    ]);
+    expect(field((await upload(running.ann, "edited.docx", file)).body, "has-cuts?")).toBe(true);
   });
 
   test.each(["old lamp.png", `data:image/webp;base64,${Buffer.from("RIFF").toString("base64")}`])(
