@@ -11,6 +11,7 @@ import {
   inboxOrder,
   latestScriptEntries,
   newestVersion,
+  resourceById,
   scheduleBoards,
   scheduleResources,
   stripById,
@@ -260,6 +261,19 @@ test("a drag moves what is selected in sight, and a group's strips of that day o
   await move(strips[0], days[1]);
   expect(plan()).toEqual(["3", "0 1", "2"]);
   window.app.dispatch(event(":schedule/select-row", { "row-id": null }));
+});
+
+test("whoever has dates keeps them when all others are marked as always available", async () => {
+  const [mara, jon] = ["MARA", "JON"].map(
+    (name) => scheduleResources(window.state).find(({ content }) => content?.t.toUpperCase() === name)!.id,
+  ) as [string, string];
+  for (const date of ["2027-03-15", "2027-03-16"])
+    window.app.dispatch(event(":schedule.resource/edit-date-col", { "resource-id": mara, date }));
+  await edits(event(":schedule.resource/mark-unknown-available"));
+  expect([mara, jon].map((id) => resourceById(window.state, id))).toMatchObject([
+    { "availability-status": ":unknown", "available-dates": [{ from: "2027-03-15", to: "2027-03-16" }] },
+    { "availability-status": ":confirmed" },
+  ]);
 });
 
 test("a script that is published later can join a schedule version", async () => {

@@ -6,14 +6,23 @@ import {
   boardPath,
   inboxOrder,
   resourceById,
+  schedulePath,
   scheduleResources,
   stripById,
 } from "@model/schedule/document";
-import { moveOps, setFieldsOps } from "@model/schedule/operations/basics";
+import { appendOps, moveOps, type Ops, setFieldsOps } from "@model/schedule/operations/basics";
 import { editField } from "@model/schedule/operations/fields";
+import { linkResourcesOps, newResource } from "@model/schedule/operations/resource-links";
 import { dayBreakOps, omitStripOps } from "@model/schedule/operations/rows";
 import { duplicateBoardOps, upgradeBoardOps } from "@model/schedule/operations/versions";
-import { after, type Held, published, scheduleOf, taggedScript } from "@model/schedule/test-schedule";
+import {
+  after,
+  type Held,
+  published,
+  scheduleOf,
+  taggedScript,
+  testTags,
+} from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { buildCallSheetData } from "./data";
 import { onelinerData } from "./day-rows";
@@ -92,6 +101,25 @@ test("a cast member is called anew every day, and by what stood on the resource 
   }
   const calls = days.map((id) => lookup(buildCallSheetData({ ...source, ...state }, id)?.talent, mara));
   expect(calls.map((row) => row?.["call-at"])).toEqual(["7:00", "", "6:00"]);
+});
+
+test("crew come with all others, or when the day's sheet calls them", () => {
+  const tag = testTags.find(({ kind }) => kind === ":tag/crew")!;
+  const gaffer = newResource(scheduleResources(state), tag, "Gaffer");
+  let now = after(state, appendOps(state, schedulePath(":resources"), [gaffer]));
+  for (const day of days) now = after(now, linkResourcesOps(now, day, [gaffer.id]));
+  const { "item-id": id, field } = cellPlace("crew", gaffer.id, "call-at", days[1]!);
+  now = after(now, (editField(now, id, field, "6:15") as { ops: Ops }).ops);
+  const analysis = scheduleAnalysis(now);
+  const calls = days.map((day) => {
+    const { crew, info } = buildCallSheetData({ ...source, ...now, analysis }, day)!;
+    return [info["crew-call-at"], lookup(crew, gaffer.id)?.["call-at"]];
+  });
+  expect(calls).toEqual([
+    ["23:00", "23:00"],
+    ["08:00", "6:15"],
+    ["08:00", "08:00"],
+  ]);
 });
 
 test("a customized row finds its scene after an update and on a copy, but not on another day", () => {

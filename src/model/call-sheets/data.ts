@@ -65,10 +65,15 @@ function workStatus({ analysis }: ReportSource, board: Board, day: Day, resource
   return `${dayIds[0] === day.id ? "S" : ""}W${dayIds.at(-1) === day.id ? "F" : ""}`;
 }
 
+/** What was typed for somebody on this day, else what holds for all days. */
+function callOf(source: ReportSource, day: Day, resource: Resource) {
+  const call = idsMeaning(source, resource).flatMap((id) => lookup(day["cast-calls"], id) ?? [])[0];
+  return (field: keyof CastCall) => call?.[field] ?? resource[field]?.t;
+}
+
 function talentRow(source: ReportSource, day: Day, resource: Resource, status: string) {
   const { name, email, "phone-number": phone } = contactOf(source, resource);
-  const call = idsMeaning(source, resource).flatMap((id) => lookup(day["cast-calls"], id) ?? [])[0];
-  const told = (field: keyof CastCall) => call?.[field] ?? resource[field]?.t;
+  const told = callOf(source, day, resource);
   return {
     id: resource.id,
     "int-id": resource["int-id"],
@@ -84,13 +89,18 @@ function talentRow(source: ReportSource, day: Day, resource: Resource, status: s
   };
 }
 
-const crewRow = (source: ReportSource, resource: Resource) => ({
-  id: resource.id,
-  department: dashIfBlank(resource.department),
-  role: dashIfBlank(resource.content?.t),
-  name: dashIfBlank(contactOf(source, resource).name),
-  "call-at": dashIfBlank(resource["call-at"]?.t),
-});
+/** Whoever has no call of their own comes with the crew. */
+function crewRow(source: ReportSource, day: Day, resource: Resource, crewCall: string) {
+  const ownCall = callOf(source, day, resource)("call-at") ?? "";
+  return {
+    id: resource.id,
+    department: dashIfBlank(resource.department),
+    role: dashIfBlank(resource.content?.t),
+    name: dashIfBlank(contactOf(source, resource).name),
+    "call-at": ownCall || crewCall,
+    "own-call-at": ownCall,
+  };
+}
 
 const backgroundRow = ({ id, quantity, content }: Resource) => ({
   id,
@@ -135,12 +145,13 @@ export function buildCallSheetData(
   const talent = ofKind(":tag/cast").map((each) =>
     talentRow(source, day, each, workStatus(source, board, day, each)),
   );
-  const crew = ofKind(":tag/crew").map((each) => crewRow(source, each));
+  const crewCall = clockText(day["crew-call"] ?? dayStart(boardSettings(source, board.id), day));
+  const crew = ofKind(":tag/crew").map((each) => crewRow(source, day, each, crewCall));
   const background = ofKind(":tag/extra").map(backgroundRow);
   return {
     info: {
       ...source.document?.format?.schedule?.info,
-      "crew-call-at": clockText(day["crew-call"] ?? dayStart(boardSettings(source, board.id), day)),
+      "crew-call-at": crewCall,
       "day-number": derived["day-number"],
       "day-label": derived["day-label"],
       "total-days": derived["total-days"],

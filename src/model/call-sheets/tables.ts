@@ -61,7 +61,7 @@ export const callSheetTableConfig: Readonly<Record<TableKind, TableConfig>> = {
       { name: "department", header: "Department" },
       { name: "role", header: "Role" },
       { name: "name", header: "Name" },
-      { name: "call-at", header: "Call", ...strong },
+      { name: "call-at", header: "Call", "editable?": true, ...strong },
     ],
   },
   background: {
@@ -110,13 +110,13 @@ export function presentRowIds(
   );
 }
 
-/** Where the schedule keeps the text of an editable cell: on the row's strip, and of a cast member on the day. */
+/** Where the schedule keeps the text of an editable cell: on the row's strip, and of cast and crew on the day. */
 export const cellPlace = (
   kind: TableKind,
   rowId: ParagraphId,
   column: string,
   dayId: ParagraphId,
 ): { readonly "item-id": ParagraphId; readonly field: Field } =>
-  kind === "talents"
+  kind === "talents" || kind === "crew"
     ? { "item-id": dayId, field: keyPath(":cast-calls", rowId, `:${column}`) }
     : { "item-id": rowId, field: keyPath(`:${column}`, ":t") };

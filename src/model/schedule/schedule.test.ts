@@ -168,6 +168,10 @@ describe("values", () => {
   test.each([
     ["1:30", 90],
     ["90", 90],
+    ["3", 180],
+    ["130", 90],
+    ["0245", 165],
+    ["175", undefined],
     [":45", 45],
     ["abc", undefined],
     ["-5", undefined],
@@ -178,6 +182,9 @@ describe("values", () => {
     ["7", 420],
     ["0730", 450],
     ["23:59", 1439],
+    ["7:30 PM", 1170],
+    ["12 a.m.", 0],
+    ["13 PM", undefined],
     ["25:00", undefined],
     ["8:70", undefined],
     ["90", undefined],
@@ -187,6 +194,7 @@ describe("values", () => {
     [" 2 ", 108],
     ["1 1/4", 67],
     ["1.5", 81],
+    ["1,5", 81],
     ["0.00", ":clear"],
     ["", ":clear"],
     ["1/0", ":invalid"],
@@ -257,6 +265,12 @@ describe("a board", () => {
     const minutes = (id: string) => stripById(it.state, latestId(it.state, id))?.["shoot-duration"];
     const planned = [a, b, c].map(minutes);
     it.type(b, ":shoot-duration", "5:00");
+    const sheetId = stripById(it.state, a)!["sheet-id"]!;
+    it.type(sheetId, ":pages", "1");
+    expect(minutes(a)).toBe(120);
+    it.type(sheetId, ":shoot-duration", "1:00");
+    expect(minutes(a)).toBe(60);
+    it.type(sheetId, ":shoot-duration", "");
     it.type(a, ":pages", "2");
     expect(minutes(a)).toBeGreaterThan(planned[0]!);
     const atTwoPages = minutes(a)!;
@@ -339,11 +353,13 @@ describe("a board", () => {
       [c, "1:30"],
     ] as const)
       it.type(id, ":shoot-duration", typed);
-    it.run((state) => addBannerOps(state, b));
+    const lunch = newId();
+    it.run((state) => addBannerOps(state, b, lunch));
+    it.type(lunch, ":shoot-duration", "0:30");
     it.type(b, ":travel-time", "0:25");
     expect([a, b, c].map((id) => it.derived(id))).toMatchObject([
       { "start-time": 480, "end-time": 780, "travel-part": 0, "set-name": "Kitchen" },
-      { "start-time": 780, "travel-part": 25, "prev-strip-id": a, "cast-ids": [1, 2] },
+      { "start-time": 810, "travel-part": 25, "prev-strip-id": a, "cast-ids": [1, 2] },
       { "travel-part": 60, "total-duration": 150, "wont-fit?": false },
     ]);
     expect(it.derived(it.day(0))).toMatchObject({
@@ -618,6 +634,15 @@ describe("automatic scheduling", () => {
     );
     it.run((state) => unscheduleOps(state, it.strips[0]!));
     expect(idsOf(autoSchedule(it.state, it.boardId).left)).toEqual([it.strips[0]]);
+  });
+
+  test("keeps no day empty for a scene whose actor comes later", () => {
+    const heading = (n: number): SceneSketch => [`INT. BAR ${n} - DAY`, n === 2 ? "JOHN" : "MARY"];
+    const it = bench([1, 2, 3, 4, 5, 6].map(heading), { ...testSettings, "day-length": 240 });
+    for (const id of it.strips) it.type(id, ":shoot-duration", "1:00");
+    it.run(() => setFieldsOps(it.resource("John"), { "available-dates": [march(17, 20)] }));
+    schedule(it);
+    expect(it.picture()).toBe("D 1 3 D 4 5 D 2 6 |");
   });
 
   test("leaves the order when it has no room for actors who come and go at different times", () => {

@@ -91,19 +91,26 @@ export function estimatedTimeBreakdown(settings: ScheduleSettings, score: Comple
 const inRange = (value: number): number | undefined =>
   value >= 0 && value <= LARGEST_VALUE ? value : undefined;
 
-/** Minutes from "90" or "1:30"; nothing for anything else. */
+/** Minutes from "1:30" or "130", "3" for hours, or "90" for minutes; nothing for anything else. */
 export function parseDuration(value: unknown): number | undefined {
   if (typeof value === "number") return inRange(Math.round(value));
-  const match = typeof value === "string" ? /^(?:(\d*):(?=\d\d?$))?(\d+)$/.exec(value.trim()) : null;
-  return match ? inRange(Number(match[1] ?? 0) * 60 + Number(match[2])) : undefined;
+  const text = typeof value === "string" ? value.trim() : "";
+  if (/^\d$/.test(text)) return Number(text) * 60;
+  const match = /^(?:(\d*):(?=\d\d?$)|(\d\d?)(?=[0-5]\d$))?(\d\d?)$/.exec(text);
+  return match ? inRange(Number(match[1] ?? match[2] ?? 0) * 60 + Number(match[3])) : undefined;
 }
 
 const DAY_MINUTES = 24 * 60;
 
-/** A time of day, or a length within one, in minutes: "7", "7:30" and "0730" are hours. Nothing from 24:00 on. */
+/** A time of day, or a length within one, in minutes: "7", "7:30" and "0730" are hours, also "7:30 PM". Nothing from 24:00 on. */
 export function parseClock(value: unknown): number | undefined {
-  const match = typeof value === "string" ? /^(\d\d?)(?::?([0-5]\d))?$/.exec(value.trim()) : null;
-  const minutes = match ? Number(match[1]) * 60 + Number(match[2] ?? 0) : value;
+  const match =
+    typeof value === "string" ? /^(\d\d?)(?::?([0-5]\d))?(?:\s*([ap])\.?m\.?)?$/i.exec(value.trim()) : null;
+  const [hours, half] = [Number(match?.[1]), match?.[3]?.toLowerCase()];
+  if (half && (hours < 1 || hours > 12)) return undefined;
+  const minutes = match
+    ? (half ? (hours % 12) + (half === "p" ? 12 : 0) : hours) * 60 + Number(match[2] ?? 0)
+    : value;
   return typeof minutes === "number" && minutes >= 0 && minutes < DAY_MINUTES
     ? Math.round(minutes)
     : undefined;
@@ -125,7 +132,7 @@ export function parsePageCount(value: unknown): PageCount {
   const fraction = /^(?:(\d+)\s+)?(\d+)\/(\d+)$/.exec(text);
   const pages = fraction
     ? Number(fraction[1] ?? 0) + Number(fraction[2]) / Number(fraction[3])
-    : parseCount(text || "0");
+    : parseCount(text.replace(",", ".") || "0");
   if (pages === undefined || inRange(pages * LINES_PER_PAGE) === undefined) return { status: ":invalid" };
   if (pages === 0) return { status: ":clear" };
   return { status: ":ok", "page-count": pages, "line-count": linesOfPageCount(pages) };

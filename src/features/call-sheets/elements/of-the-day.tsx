@@ -122,8 +122,9 @@ function Reading({ value, label }: { readonly value: string; readonly label: str
   );
 }
 
+/** Forecasts are in Fahrenheit. What was typed with a unit has its own. */
 const degrees = (value: number | string | null | undefined) =>
-  (value ?? "") === "" ? UNKNOWN : `${value}°F`;
+  (value ?? "") === "" ? UNKNOWN : /[^\d\s.,+−-]/.test(String(value)) ? String(value) : `${value}°F`;
 const clock = (minutes: number | null | undefined) =>
   typeof minutes === "number" ? minutesClockText(minutes) : UNKNOWN;
 

@@ -35,8 +35,8 @@ function CellField({ kind, column: { name, header, "editable?": isBound }, itemI
   const label = text(`call-sheet.column/${header}`, header);
   const known = String(row?.[name] ?? "");
   if (isBound && row) {
-    // A scene without notes of its own shows its synopsis.
-    const typed = name === "notes" ? String(row["own-notes"]) : known;
+    // A scene without notes of its own shows its synopsis, and crew without a call of their own that of all.
+    const typed = String(row[`own-${name}`] ?? known);
     return (
       <SheetField
         label={label}

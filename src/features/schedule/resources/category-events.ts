@@ -70,7 +70,10 @@ handle(":schedule.resource/mark-unknown-available", ({ state }) => {
   const shown = shownResources(viewingOf(state), ":resource").flatMap(({ ids }) =>
     itemsOf(state, ids, resourceById),
   );
-  const unknown = shown.filter((each) => (each["availability-status"] ?? ":unknown") === ":unknown");
+  // Picking dates for somebody leaves the status as it is.
+  const unknown = shown.filter(
+    (each) => (each["availability-status"] ?? ":unknown") === ":unknown" && !each["available-dates"]?.length,
+  );
   return editing(
     unknown.flatMap((each) =>
       setFieldsOps(each, { "availability-status": ":confirmed", "available-dates": null }),

@@ -88,6 +88,7 @@ type OpenDay = {
   readonly length: number | undefined;
   readonly shot: Needs[];
   previous?: { readonly id: ParagraphId; readonly set: Resource | undefined };
+  /** When the next strip begins. Banners move it, too. */
   clock: number;
   minutes: number;
   /** In the eighths that its strips show, so that their column adds up. */
@@ -184,6 +185,8 @@ class BoardWalk {
     const boardId = this.input.board.id;
     if (item.kind !== "strip") {
       this.paragraphs.set(item.id, { "board-id": boardId, "day-id": day?.id });
+      // Lunch delays what follows. Whether it is part of the working day differs from country to country.
+      if (day) day.clock += item["shoot-duration"] ?? 0;
       return;
     }
     const { strip, known } = item;

@@ -144,7 +144,9 @@ function scenesOf(sheets: Sheets) {
 function groundsOf({ board, resources, unplaced, days }: BoardInput): readonly unknown[] {
   const grounds: unknown[] = [board, resources];
   const add = (items: BoardInput["unplaced"]) => {
-    for (const item of items) if (item.kind === "strip") grounds.push(item.strip, item.known, item.depth);
+    for (const item of items)
+      if (item.kind === "strip") grounds.push(item.strip, item.known, item.depth);
+      else grounds.push(item["shoot-duration"]);
   };
   add(unplaced);
   for (const { day, items } of days) {

@@ -76,17 +76,8 @@ function autoScheduleInput(state: HoldsDocument, boardId: ParagraphId) {
   return { days, tasks };
 }
 
-/** The minutes that the strip takes of the day, if it can be shot on it after the previous one. */
-function fitsInDay(
-  day: Candidate,
-  minutesLeft: number,
-  previous: Task | undefined,
-  task: Task,
-): number | undefined {
-  if (task.available && !isInRanges(task.available, day.date)) return undefined;
-  const minutes = minutesAfter(previous ?? day.last, task);
-  return minutes <= minutesLeft ? minutes : undefined;
-}
+const canComeOn = (day: Candidate, { available }: Task): boolean =>
+  !available || isInRanges(available, day.date);
 
 type Plan = {
   readonly days: readonly PlannedDay[];
@@ -94,7 +85,7 @@ type Plan = {
   readonly left: readonly Strip[];
 };
 
-/** In order, a strip that can't be shot yet holds up all that follow. */
+/** In order, a strip that finds no room ends the day. One whose people can't come that day steps aside. */
 function fillDays(days: readonly Candidate[], tasks: readonly Task[], isInOrder: boolean): Plan {
   const waiting = [...tasks];
   const plan: PlannedDay[] = [];
@@ -103,11 +94,13 @@ function fillDays(days: readonly Candidate[], tasks: readonly Task[], isInOrder:
     const placed: Task[] = [];
     let left = candidate.minutes;
     for (let next = 0; next < waiting.length; ) {
-      const minutes = fitsInDay(candidate, left, placed.at(-1), waiting[next]!);
-      if (minutes !== undefined) {
+      const task = waiting[next]!;
+      const minutes = minutesAfter(placed.at(-1) ?? candidate.last, task);
+      const canCome = canComeOn(candidate, task);
+      if (canCome && minutes <= left) {
         placed.push(...waiting.splice(next, 1));
         left -= minutes;
-      } else if (isInOrder) break;
+      } else if (canCome && isInOrder) break;
       else next++;
     }
     plan.push({ day: candidate.day, after: candidate.last?.strip, tasks: placed });

@@ -27,7 +27,7 @@ import {
 } from "../document";
 import { dayWeather } from "../lookups";
 import { needsOf, resourceIndexOf, travelMinutes } from "../resources";
-import type { Day, IsoDate, SettingKey, Strip } from "../types";
+import type { Day, IsoDate, SettingKey, Sheet, Strip } from "../types";
 import {
   DEFAULT_TRAVEL_MINUTES,
   parseClock,
@@ -150,6 +150,18 @@ function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unkno
   return ops.length > 0 && isSeeded ? [...ops, ...setPathsOps(sheet, [[field, value]])] : ops;
 }
 
+/** The planned strips of a sheet follow its length and its time. */
+function plannedTimesOps(state: HoldsDocument, sheet: Sheet, field: Field, value: unknown): Ops {
+  if (field !== ":page-lines" && field !== ":shoot-duration") return [];
+  const changed: Sheet = { ...sheet, [field.slice(1)]: value };
+  return scheduleBoards(state).flatMap(({ id }) => {
+    const settings = boardSettings(state, id);
+    return stripsOfSheet(state, sheet.id, id).flatMap((strip) =>
+      setFieldsOps(strip, withEstimate(strip, [settings, sheet], [settings, changed])),
+    );
+  });
+}
+
 /** What is typed takes the place of a forecast for another date. */
 function weatherOps(state: HoldsDocument, day: Day, field: Field, value: unknown): Ops {
   const current = dayWeather(day, derivedOf(scheduleAnalysis(state), day.id).date);
@@ -183,7 +195,12 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
   if (item.kind === ":schedule/day" && keys[0] === ":weather")
     return { ops: weatherOps(state, item, field, value) };
   const stored = field === ":pages" ? ":page-lines" : field;
-  const ops = isStrip(item) ? stripOps(state, item, stored, value) : setPathsOps(item, [[stored, value]]);
+  const ops = isStrip(item)
+    ? stripOps(state, item, stored, value)
+    : [
+        ...setPathsOps(item, [[stored, value]]),
+        ...(item.kind === ":schedule/sheet" ? plannedTimesOps(state, item, stored, value) : []),
+      ];
   return { ops: format === "words" ? asTyped(ops) : ops };
 }
 
