@@ -251,8 +251,14 @@ test.each<readonly [what: string, answer: unknown, expected: unknown]>([
   ["places that a heading offers", Array.from(keys(analysis.locations)), ["hall"]],
   [
     "pages with planned scenes at the end",
-    printScript({ app: "kestranepro", now: new Date(0), document: withPlans, settings: {}, script: {} })
-      .sheets.length,
+    printScript({
+      app: "kestranepro",
+      now: new Date(0),
+      document: withPlans,
+      settings: {},
+      "revision-name": {},
+      script: {},
+    }).sheets.length,
     1,
   ],
 ])("%s", (_, answer, expected) => expect(answer).toEqual(expected));

@@ -2,11 +2,11 @@ import type { Script } from "@client/core/records/script-records";
 import { numericDayText, shortDayText, todayPlainDate } from "@client/core/views/time-text";
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
-import { getIn, lookup } from "@model/data";
+import { lookup } from "@model/data";
 import type { CollatedRevision } from "@model/document/analysis/analysis";
-import { textAt } from "@model/document/citations/citations";
 import {
   marginSections,
+  namesPageRevision,
   type Placeholder,
   placeSections,
   revisionLabel,
@@ -16,6 +16,7 @@ import {
 } from "@model/document/lines/headers-footers";
 import type { NumberRecord } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { pageRevision } from "@model/snapshots/snapshots";
 import type { ReactNode } from "react";
 
 /** The page that a template is filled in for. */
@@ -35,17 +36,15 @@ function useFilling(script: Script, { number }: PageOfTemplate, collated: Revisi
   const scene = lookup(useQuery(":document/format").elements, ":scene");
   const current = {
     label: useQuery(":revisions/current-label"),
-    "revision-color": useQuery(":revisions/current-color"),
+    color: useQuery(":revisions/current-color"),
   };
   const collatedText = (hasDate: boolean) => {
     if (!collated) return "";
-    const named = lookup(script.info?.production?.revisions, textAt(collated, ":id"));
-    const revision = collated === true ? current : { ...collated, ...(named as object | undefined) };
-    const stored = collated === true ? undefined : getIn(revision, [":date"]);
-    const date =
-      stored instanceof Date
-        ? { year: stored.getFullYear(), month: stored.getMonth() + 1, day: stored.getDate() }
-        : todayPlainDate();
+    const revision = pageRevision(script.info?.production, collated, current);
+    const filedAt = revision["filed-at"];
+    const date = filedAt
+      ? { year: filedAt.getFullYear(), month: filedAt.getMonth() + 1, day: filedAt.getDate() }
+      : todayPlainDate();
     return hasDate ? `${revisionLabel(revision)} (${numericDayText(date)})` : revisionLabel(revision);
   };
   const textFor = ({ shows }: Placeholder): string => {
@@ -96,9 +95,11 @@ type LineProps = {
 };
 
 export function HeaderFooterLine(props: LineProps) {
-  const sections = marginSections(props.script.info?.page, props.kind);
-  const hasRevision = sectionNames.some((name) => sections[name]?.t?.includes("{{ collated-revision"));
-  return hasRevision ? <LineWithRevision {...props} /> : <Line {...props} collated={undefined} />;
+  return namesPageRevision(props.script.info?.page) ? (
+    <LineWithRevision {...props} />
+  ) : (
+    <Line {...props} collated={undefined} />
+  );
 }
 
 /** Asks for the revision only where it shows: the answer is worked out anew with every analysis. */

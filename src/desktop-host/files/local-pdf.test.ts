@@ -8,7 +8,10 @@ import { testHost } from "../test-host";
 async function localPdf(params: object, context: object) {
   const { say, events } = testHost();
   const settings = { title: "Heat", format: ":pdf", "title-page?": false, watermark: null, ...params };
-  await say([":export/pdf", { "export-params": settings, "export-context": { script: {}, ...context } }]);
+  await say([
+    ":export/pdf",
+    { "export-params": settings, "export-context": { script: {}, "revision-name": {}, ...context } },
+  ]);
   await expect.poll(events).not.toEqual([]);
   return events();
 }

@@ -49,6 +49,7 @@ function build({ request, service }: PdfOrder) {
     app: flavourId,
     now: new Date(),
     script,
+    "revision-name": context["revision-name"],
     settings,
     document: info.document,
     "diff-info": changes,

@@ -10,7 +10,7 @@ import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { EditedDraft } from "@features/drafts/queries";
-import { snapshotDocument, snapshotRecord } from "@features/snapshots/records";
+import { draftSnapshots, snapshotDocument, snapshotRecord } from "@features/snapshots/records";
 import { type Dict, equal, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
@@ -21,6 +21,7 @@ import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import type { LocalPdfRequest } from "@model/print/local-request";
 import { flavourId } from "@model/product/build";
+import { revisionOf } from "@model/snapshots/snapshots";
 import {
   exportedDraftId,
   exportFormOf,
@@ -245,6 +246,11 @@ function localPdfRequest(state: State, params: ExportRequest): LocalPdfRequest |
       base: snapshotDocument(state, baseId) ?? null,
       "diff-info": snapshotId ? null : (lookup(state["diff-infos"], draftId)?.info ?? null),
       script: editedScript(state) ?? {},
+      "revision-name": revisionOf(
+        editedScript(state)?.info?.production,
+        draftSnapshots(state, draftId),
+        snapshot || undefined,
+      ),
       revision: snapshot ? { description: snapshot.description, date: snapshot["taken-at"] } : null,
     },
   };

@@ -19,7 +19,6 @@ import {
   type fileWords,
   markingRequest,
 } from "@model/files/export-form";
-import { currentRevision } from "@model/snapshots/snapshots";
 import { type ExportTopic, exportedDraftId } from "./export-state";
 
 /** The snapshot on the page; nothing for the draft itself. */
@@ -63,6 +62,7 @@ const colorsByMode = new Map<unknown, ChangeColors>([
   [":hide", ":hide"],
   [":by-writer", ":by-author"],
   [":by-revision", ":by-revision"],
+  [":by-blue", ":by-blue"],
   [":by-type", ":by-type"],
 ]);
 
@@ -73,12 +73,11 @@ function colorsOnScreen(state: State, topic: ExportTopic): ChangeColors {
 }
 
 function markingOf(state: State, topic: ExportTopic, form: ExportForm): ExportRequest {
-  const screen = {
-    colors: colorsOnScreen(state, topic),
-    "stars?": !draftSetting(state, topic, ":hide-stars?"),
-  };
   const areMarksHidden = draftSetting(state, topic, ":changemark-mode") === ":hide";
-  return { ...markingRequest(form, screen), ...(areMarksHidden && { "revision-indicators?": false }) };
+  return markingRequest(form, {
+    colors: colorsOnScreen(state, topic),
+    "stars?": !areMarksHidden && !draftSetting(state, topic, ":hide-stars?"),
+  });
 }
 
 /** A comparison is printed as it is shown, with its deleted text. */
@@ -126,12 +125,8 @@ export function exportRequest(
     color: _color,
     ...rest
   } = form;
-  const production = editedScript(state)?.info?.production;
-  const revision = currentRevision(production, draftSnapshots(state, exportedDraftId(topic)));
   const request: ExportRequest = {
     ...rest,
-    "revision-color": revision.color,
-    "revision-label": revision.label ?? null,
     ...viewOptions(state, topic, form),
     ...markingOf(state, topic, form),
     ...(form["export-area"] === "selection" && {

@@ -159,18 +159,19 @@ test("an unchanged paragraph ends a hunk", () => {
   expect(hunks("A:1 B:2 D C:3")).toEqual(["AB", "C"]);
 });
 
-test("changes take the colour of the nearest newer revision", () => {
+test("changes belong to the nearest newer revision", () => {
   const edit = (id: string) => ({ paragraphs: { edited: setOf([id]) } });
   const { touched } = foldSnapshotAnalyses([
     { analysis: edit("A") },
-    { analysis: edit("B"), "revision-color": "blue" },
+    { analysis: edit("B"), "revision-color": "blue", info: { "revision-id": "Blue 2" } },
     { analysis: edit("C") },
   ]);
-  expect(["A", "B", "C"].map((id) => lookup(touched, id)?.["revision-color"])).toEqual([
-    null,
-    "blue",
-    "blue",
-  ]);
+  const revisionOf = (id: string) => [
+    lookup(touched, id)?.["revision-color"],
+    lookup(touched, id)?.["revision-id"],
+  ];
+  const blue = ["blue", "Blue 2"];
+  expect(["A", "B", "C"].map(revisionOf)).toEqual([[null, undefined], blue, blue]);
 });
 
 test("after any edits and snapshots, a diff document reads as both versions", () => {

@@ -90,12 +90,15 @@ export function foldSnapshotAnalyses(
   let summary = emptySummary;
   let revisions = emptyDiffInfo["revisions-info"];
   const touched = new Map<ParagraphId, Touch>();
+  let filed: AnalysedSnapshot = {};
   for (const snapshot of snapshots) {
     revisions = withOlderRevision(revisions, snapshot);
-    const revisionId = snapshot.info?.["revision-id"];
+    // An autosave belongs to the revision that was filed after it.
+    if (snapshot["revision-color"]) filed = snapshot;
+    const revisionId = filed.info?.["revision-id"];
     const touch = {
       "change-id": snapshot["change-id"],
-      "revision-color": revisions["revision-order"][0] ?? null,
+      "revision-color": filed["revision-color"] ?? null,
       ...(revisionId && { "revision-id": revisionId }),
     };
     for (const [id, kind] of paragraphChangeKinds(snapshot.analysis?.paragraphs ?? {}))

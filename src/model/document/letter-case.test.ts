@@ -38,6 +38,7 @@ const script = documentOf(paragraphs);
 const printed = (document: Document, title?: string) =>
   printScript({
     ...{ document, app, now: new Date(0) },
+    "revision-name": {},
     script: { title },
     settings: { "title-page?": Boolean(title) },
   }).sheets.flatMap((sheet) =>
@@ -162,7 +163,7 @@ test.each([
     voiceCheck({ document, provider: ":murf", narrator: undefined }, spoken["paragraph-order"]).missing
       .length;
   const settings = { "export-area": "sides", character: title } as const;
-  const sides = printScript({ document, app, now: new Date(0), script: {}, settings });
+  const sides = printScript({ document, app, now: new Date(0), "revision-name": {}, script: {}, settings });
   const report = scriptReport(document, analysis);
   const other = documentOf(speech(second, "Hello."));
   const season = seriesReport([

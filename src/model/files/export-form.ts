@@ -124,8 +124,8 @@ export type ExportRequest = ExportForm & {
   readonly "collab-colors"?: Dict<string, string>;
   readonly "change-colors"?: ChangeColors;
   readonly "translation-id"?: string | null;
-  readonly "revision-color"?: string | null;
-  readonly "revision-label"?: string | null;
+  /** The ink of the revision that is being written. Whoever prints adds it. */
+  readonly "revision-color"?: string | null | undefined;
   readonly "selection-ids"?: readonly ParagraphId[];
   readonly "scene-ids"?: readonly ParagraphId[];
   readonly "unmark-ins?"?: boolean;
@@ -153,7 +153,6 @@ export function markingRequest(form: ExportForm, screen: MarksOnScreen): ExportR
     "revision-indicators?": Boolean(isCustom ? form["show-stars?"] : screen["stars?"]),
     "change-colors-blue?": !isCustom || form.highlight !== ":hide",
     "change-colors": isCustom ? (form.highlight ?? ":by-author") : screen.colors,
-    ...(isCustom && form.highlight === ":by-blue" && { "revision-color": form.color }),
     ...(isCustom && form["tracking-base-id"] && { "tracking-base-id": form["tracking-base-id"] }),
   };
 }

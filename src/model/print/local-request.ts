@@ -13,6 +13,7 @@ export type LocalPdfRequest = {
     readonly base?: Document | null;
     readonly "diff-info"?: Partial<DiffInfo> | null;
     readonly script: ScriptToPrint["script"];
+    readonly "revision-name": ScriptToPrint["revision-name"];
     /** The snapshot that is printed, if it is one. */
     readonly revision?: ScriptToPrint["revision"] | null;
   };

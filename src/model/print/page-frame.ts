@@ -1,6 +1,6 @@
 // What surrounds the rows of a page: header, footer, and the signs that a scene or a speech goes on.
 import { lookup } from "@model/data";
-import { firstPageLabel, pageRevisions } from "@model/document/analysis/analysis-readers";
+import { firstPageLabel } from "@model/document/analysis/analysis-readers";
 import { isRightToLeft } from "@model/document/direction";
 import { marginSections, placeSections, sectionNames } from "@model/document/lines/headers-footers";
 import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
@@ -36,7 +36,7 @@ function marginItems(
   const number = numberText(layout, seamBefore(layout, page, facts).beginning);
   // Pages that only moved are sent out with the revision too, and say so.
   const isRevised = facts.settings["export-area"] === "revisions" || undefined;
-  const revision = pageRevisions(layout.analysis).get(page.index) ?? isRevised;
+  const revision = facts["page-revisions"]?.get(page.index) ?? isRevised;
   const character = kind === "header" && isSides(facts) ? facts.settings.character?.toUpperCase() : undefined;
   const filled = sectionNames.map((name) => {
     const text = fillTemplate(sections[name]?.t, facts, { number, revision });

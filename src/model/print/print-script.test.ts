@@ -19,7 +19,7 @@ const textsOf = (sheet: Sheet): string[] =>
   sheet.flatMap((item) => (item.kind === "line" ? item.runs.map(({ text }) => text).join("") || [] : []));
 
 const printed = (document: Document, settings: ExportRequest = {}, more: Partial<ScriptToPrint> = {}) =>
-  printScript({ app, now, document, settings, script: {}, ...more }).sheets.map(textsOf);
+  printScript({ app, now, document, settings, "revision-name": {}, script: {}, ...more }).sheets.map(textsOf);
 
 const filler = (count: number) => Array.from({ length: count }, (_, k) => line(":action", `Filler ${k}.`));
 const speech = (sentences: number) =>
@@ -84,10 +84,11 @@ test("a dual dialogue that was made while a translation showed is in the print o
 
 test("in Hebrew and Arabic indents count from the right, with what stands in them", () => {
   const fromRight = (document: Document, own: string) =>
-    printScript({ app: own, document, now, script: {}, settings: {} }).sheets.flatMap((sheet) =>
-      sheet.flatMap((item) =>
-        item.kind === "line" ? [[item.runs[0]?.text, Math.round((540 - item.x - item.width) / CHAR)]] : [],
-      ),
+    printScript({ app: own, document, now, "revision-name": {}, script: {}, settings: {} }).sheets.flatMap(
+      (sheet) =>
+        sheet.flatMap((item) =>
+          item.kind === "line" ? [[item.runs[0]?.text, Math.round((540 - item.x - item.width) / CHAR)]] : [],
+        ),
     );
   const dual = line(":dual", "לא.", { character: { t: "דוד" } });
   const speeches = [line(":character", "שרה"), line(":dialogue", "מה שלומך? ".repeat(250)), dual];
@@ -170,4 +171,17 @@ test("comments get numbers in the margin and their threads after the last page",
   const sheets = printed(documentOf(paragraphs), { "comments?": true }, { threads });
   expect(sheets[1]).toEqual(["2.", "Filler 27.", "Filler 28.", "Filler 29.", "[1]"]);
   expect(sheets[2]).toEqual(expect.arrayContaining(["[1]  Page 2", "Cut this?"]));
+});
+
+test("a page names the revision that has changed it as that is called now, and the day when it was filed", () => {
+  const header = { left: { t: "{{ collated-revision-with-date }}" } };
+  const revisions = dict([["b", { id: "b", label: "Blue 2", color: "blue" }]]);
+  const script = { info: { page: { "first-header-page": 0, header }, production: { revisions } } };
+  const filed = {
+    "revision-color": "pink",
+    "revision-id": "b",
+    "taken-at": new Date("2026-03-01T12:00:00Z"),
+  };
+  const [page] = printed(documentOf(filler(1)), {}, { script, "page-revisions": new Map([[0, filed]]) });
+  expect(page).toContain("Blue 2 Rev. (03/01/2026)");
 });

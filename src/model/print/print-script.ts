@@ -86,7 +86,8 @@ function areaOf(layout: Layout, script: ScriptToPrint): Area {
 
 /** Throws a `NoPagesError` when the area that the settings name is empty. */
 export function printScript(script: ScriptToPrint): Print {
-  const { settings, app } = script;
+  const { app } = script;
+  const settings = { ...script.settings, "revision-color": script["revision-name"].color };
   const document = printedDocument(script.marked ?? script.document, settings);
   const layout = layOutPages(
     app === "plumetta" ? withEndnotes(document, settings.words) : document,

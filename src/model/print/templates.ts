@@ -1,13 +1,14 @@
 import type { Script } from "@client/core/records/script-records";
-import { getIn, lookup, remembered } from "@model/data";
+import { remembered } from "@model/data";
 import type { CollatedRevision } from "@model/document/analysis/analysis";
-import { textAt } from "@model/document/citations/citations";
 import {
   headerFooterPlaceholders,
+  type NamedRevision,
   revisionLabel,
   templateParts,
 } from "@model/document/lines/headers-footers";
 import type { ExportRequest } from "@model/files/export-form";
+import { pageRevision } from "@model/snapshots/snapshots";
 
 /** All that a print says about the draft beside its paragraphs. */
 export type PrintFacts = {
@@ -17,8 +18,10 @@ export type PrintFacts = {
   readonly draft?: { readonly description?: string; readonly "last-edited-at"?: Date };
   /** The snapshot that is printed, if it is one. */
   readonly revision?: { readonly description?: string; readonly date?: Date };
-  /** What the pages belong to. Without it the settings say so, whose colour may also be that of the marks. */
-  readonly "revision-name"?: { readonly color: string; readonly label: string | undefined };
+  /** What the pages belong to: see `revisionOf`. */
+  readonly "revision-name": NamedRevision;
+  /** By the index of a page, the revision that has changed it. */
+  readonly "page-revisions"?: ReadonlyMap<number, CollatedRevision> | undefined;
 };
 
 type PageFacts = { readonly number: string; readonly revision: CollatedRevision | undefined };
@@ -39,18 +42,11 @@ const onWritersClock = (date: Date, settings: ExportRequest): number =>
 export const longDate = (date: Date, settings: ExportRequest): string =>
   datesFor(settings).long.format(onWritersClock(date, settings));
 
-const currentRevision = ({ settings, "revision-name": named }: PrintFacts) => ({
-  label: named ? named.label : settings["revision-label"],
-  "revision-color": named ? named.color : settings["revision-color"],
-});
-
 function collatedText(facts: PrintFacts, collated: CollatedRevision | undefined, hasDate: boolean): string {
   if (!collated) return "";
-  const named = lookup(facts.script.info?.production?.revisions, textAt(collated, ":id"));
-  const revision = collated === true ? currentRevision(facts) : { ...collated, ...(named as object) };
-  const stored = getIn(revision, [":date"]);
+  const revision = pageRevision(facts.script.info?.production, collated, facts["revision-name"]);
   const date = datesFor(facts.settings).short.format(
-    onWritersClock(stored instanceof Date ? stored : facts.now, facts.settings),
+    onWritersClock(revision["filed-at"] ?? facts.revision?.date ?? facts.now, facts.settings),
   );
   return hasDate ? `${revisionLabel(revision)} (${date})` : revisionLabel(revision);
 }
@@ -65,7 +61,7 @@ const values: Readonly<Record<string, Value>> = {
   "{{ pg }}": (_, page) => page && `${page.number}.`,
   "{{ script.title }}": ({ script }) => script.title ?? "",
   "{{ script.subtitle }}": ({ script }) => script.subtitle ?? "",
-  "{{ revision.revision-color }}": (facts) => revisionLabel(currentRevision(facts)),
+  "{{ revision.revision-color }}": (facts) => revisionLabel(facts["revision-name"]),
   "{{ revision.description }}": ({ revision }) => revision?.description ?? "",
   "{{ collated-revision }}": (facts, page) => page && collatedText(facts, page.revision, false),
   "{{ collated-revision-with-date }}": (facts, page) => page && collatedText(facts, page.revision, true),

@@ -1,7 +1,9 @@
 // A draft's snapshots as a list. Every list here is newest first.
 import { type Dict, lookup, values } from "@model/data";
 import type { SnapshotAnalysis } from "@model/diff/snapshot-analysis";
+import type { CollatedRevision } from "@model/document/analysis/analysis";
 import { revisionColors } from "@model/document/colors";
+import type { NamedRevision } from "@model/document/lines/headers-footers";
 
 /** A state of a draft that was kept; its document is the one at its change. Without a name it is an autosave. */
 export type Snapshot = {
@@ -127,6 +129,17 @@ export function revisionOf(
   const { color = shown["revision-color"], label } =
     productionRevision(production, shown.info["revision-id"]) ?? {};
   return color ? { color, label } : currentRevision(production, startingAt(all, shown.id));
+}
+
+/** The revision that colours a page, with the time when it was filed; the one that is being written has none yet. */
+export function pageRevision(
+  production: ProductionRevisions | undefined,
+  collated: CollatedRevision,
+  current: NamedRevision,
+): NamedRevision & { readonly "filed-at"?: Date | undefined } {
+  if (collated === true) return current;
+  const named = productionRevision(production, collated["revision-id"]);
+  return { ...(named ?? { color: collated["revision-color"] }), "filed-at": collated["taken-at"] };
 }
 
 export type FoldedSnapshot = Snapshot & { readonly autosaves: Snapshots };

@@ -2,6 +2,7 @@ import { fairTurns } from "@engines/jobs/fair-turns";
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
 import { getIn } from "@model/data";
+import { namesPageRevision, type PageSettings } from "@model/document/lines/headers-footers";
 import type { Document } from "@model/document/paragraph";
 import { fileTitle } from "@model/files/export-form";
 import { wholeOutline } from "@model/files/outline-data";
@@ -68,6 +69,20 @@ async function sourceOf(
   const hasThreads = isScript && (isComments || settings["comments?"]);
   // Safe: the settings of the revision order write it.
   const production = (script.info["production"] ?? undefined) as ProductionRevisions | undefined;
+  const beforeChanges = async (since: Snapshot) => ({
+    base: shownIn(await documentAt(service, accountId, since)),
+    "diff-info": await diffInfoOfRange(service, draft, since.id, shown?.id),
+  });
+  // Also pages without marks, or with those since another version, name the revision that they have on the screen.
+  const revisedSince = service.store.get(
+    ":snapshots",
+    (shown && settings["tracking-base-id"]) ?? draft["tracking-base-id"] ?? undefined,
+  );
+  const isRevised =
+    revisedSince &&
+    revisedSince.id !== base?.id &&
+    !(shown && shown["change-id"] <= revisedSince["change-id"]) &&
+    namesPageRevision(getIn(script.info, [":page"]) as PageSettings | undefined);
   return {
     app: service.settings.flavour,
     now: new Date(),
@@ -85,11 +100,8 @@ async function sourceOf(
     threads: hasThreads
       ? printedThreads(service, accountId, draft, isComments ? settings["tag-filter"] : null)
       : [],
-    ...(base &&
-      isScript && {
-        base: shownIn(await documentAt(service, accountId, base)),
-        "diff-info": await diffInfoOfRange(service, draft, base.id, shown?.id),
-      }),
+    ...(base && isScript && (await beforeChanges(base))),
+    ...(isRevised && isScript && { "revised-since": await beforeChanges(revisedSince) }),
   };
 }
 

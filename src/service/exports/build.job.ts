@@ -1,6 +1,6 @@
 import { defineJob } from "@engines/jobs/define-job";
 import { type DrawnPdf, drawPdf } from "@engines/pdf/draw-pdf";
-import { type PdfSource, scriptPdf } from "@engines/pdf/script-pdf";
+import { type PdfSource, scriptPdf, withPageRevisions } from "@engines/pdf/script-pdf";
 import { decode } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
@@ -28,9 +28,10 @@ async function build({ dataDir, sources: encoded, scenes, language }: BuildOrder
   const { document, script, settings, now } = source;
   const loadPicture = (id: string) => readKeptFile(dataDir, id);
   if (scenes) {
+    const scripts = sources.map(withPageRevisions);
     const sides = printSceneSides(
       settings.title ?? "",
-      scenes.map(([index, id]) => [sources[index]!, id]),
+      scenes.map(([index, id]) => [scripts[index]!, id]),
     );
     return drawPdf(sides, settings, loadPicture);
   }

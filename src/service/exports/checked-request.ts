@@ -39,8 +39,6 @@ const shapes: { readonly [Key in keyof ExportRequest]?: Shape } = {
   "mov-mark": isShort,
   "tracking-base-id": isShort,
   "translation-id": isShort,
-  "revision-color": isShort,
-  "revision-label": isShort,
   "pages-from": between(-1e9, 1e9),
   "pages-to": between(-1e9, 1e9),
   "utc-offset": between(-24 * 60, 24 * 60),

@@ -28,7 +28,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-const source = { app: "kestranepro", now: new Date(), script: {} };
+const source = { app: "kestranepro", now: new Date(), "revision-name": {}, script: {} };
 const noPictures = async () => undefined;
 
 async function firstSnapshot(draft: string): Promise<string> {

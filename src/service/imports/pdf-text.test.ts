@@ -6,7 +6,14 @@ import { expect, test } from "vitest";
 import { readAnyFile } from "./read-any-file";
 
 async function throughPdf(app: FlavourId, paragraphs: readonly Paragraph[]): Promise<string[]> {
-  const source = { app, now: new Date(), script: {}, settings: {}, document: documentOf(paragraphs) };
+  const source = {
+    app,
+    now: new Date(),
+    "revision-name": {},
+    script: {},
+    settings: {},
+    document: documentOf(paragraphs),
+  };
   const { bytes } = await scriptPdf(source, async () => undefined);
   return shown((await readAnyFile("a.pdf", bytes, app === "plumetta")).paragraphs);
 }

@@ -129,7 +129,10 @@ function configFor(state: State, of: OfSnapshot, record: Snapshot, intent: Inten
     "open?": true,
     intent,
     description: target?.label ?? record.description,
-    "colored-revision?": Boolean(target || record["revision-color"] || revisions.length > 0),
+    // Whoever gives a snapshot another name doesn't mean to file it.
+    "colored-revision?": Boolean(
+      target || record["revision-color"] || (!isNamed(record) && revisions.length > 0),
+    ),
     "has-colored-revisions?": all.some((snapshot) => snapshot["revision-color"]),
     "revision-color": color,
     "revision-id": target?.id ?? filed?.id,

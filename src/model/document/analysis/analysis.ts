@@ -1,4 +1,5 @@
 import type { Dict, Keyword, ValueSet } from "@model/data";
+import type { Revision } from "@model/diff/diff-info";
 import type { PageEntry } from "../lines/paginate-paragraph";
 import type { NumberRecord } from "../paragraph";
 import type { ParagraphParts } from "../paragraph-parts";
@@ -72,7 +73,7 @@ export type PartsIndex = {
 };
 
 /** True for marks of no named revision, else the entry of a revision. */
-export type CollatedRevision = true | { readonly [key: string]: unknown };
+export type CollatedRevision = true | Revision;
 
 export type SectionId = number;
 

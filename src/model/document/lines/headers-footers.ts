@@ -1,4 +1,3 @@
-import { textAt } from "../citations/citations";
 import { capitalised } from "../text-patterns";
 import { wrapByChars } from "./wrap-lines";
 
@@ -144,8 +143,17 @@ export const marginSections = (
   kind: "header" | "footer",
 ): HeaderOrFooter => ({ ...(kind === "header" && { right: { t: "{{ pg }}" } }), ...settings?.[kind] });
 
+export type NamedRevision = {
+  readonly color?: string | null | undefined;
+  readonly label?: string | null | undefined;
+};
+
+/** Whether a page tells which revision has changed it. */
+export const namesPageRevision = (settings: PageSettings | null | undefined): boolean =>
+  (["header", "footer"] as const).some((kind) =>
+    Object.values(marginSections(settings, kind)).some((part) => part?.t?.includes("{{ collated-revision")),
+  );
+
 /** A revision by the name that it was given, else by its colour. The first one is blue. */
-export function revisionLabel(revision: unknown): string {
-  const color = (textAt(revision, ":revision-color") || "blue").replace(":", "");
-  return `${textAt(revision, ":label") || capitalised(color)} Rev.`;
-}
+export const revisionLabel = ({ color, label }: NamedRevision): string =>
+  `${label || capitalised((color || "blue").replace(":", ""))} Rev.`;
