@@ -157,6 +157,18 @@ describe("a series", () => {
     expect(await textOf(second["draft-id"])).toBe("B1 B2");
   });
 
+  test("whoever writes in the season outline alone keeps the beats that become episodes", async () => {
+    const created = await ada.mutate(":projects/create", { name: "Ebb", kind: ":bible" });
+    const { "bible-id": script } = await ada.ask([":projects", thenOf(created)["project-id"]]);
+    const bible = String((await ada.ask([":scripts", script]))["master-id"]);
+    await share(ada, ben, { "script-id": script });
+    const [beat] = await writeActs(bible, "A");
+    await ada.mutate(":scripts.new/create-episodes", { topic: topicOf(bible) });
+    const [episode] = await episodesOf(ben, bible);
+    expect(episode?.beats.map(({ id }) => id)).toEqual([beat!.id]);
+    expect((await ben.ask([":scripts", episode?.["script-id"]]))["role"]).toBe("author");
+  });
+
   test("the season outline and its episodes are each shown by their own rights", async () => {
     const { bible, project, first } = await season();
     await share(ada, ben, { "script-id": first["script-id"] });

@@ -14,8 +14,10 @@ import { elementLists, listPath } from "@model/outline/cards";
 import { actsOf, boardBeats, headingsWithin, sectionIds } from "@model/outline/outline";
 import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
+import { implies } from "@model/sharing/roles";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
+import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { inTurns } from "@service/in-turns";
 import { tellAbout } from "@service/requests/news";
@@ -24,7 +26,16 @@ import { fieldsOf, notFound, optionalId, refused } from "@service/requests/reque
 import { createScript } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import { draftFor, draftRole, scriptFor } from "@service/sharing/access";
+import {
+  addGrant,
+  collaboratorsOf,
+  draftFor,
+  draftRole,
+  scriptFor,
+  scriptRole,
+} from "@service/sharing/access";
+import { changeAccess } from "@service/sharing/change-access";
+import { isGuest } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { changeOutline, outlineOf } from "./drafts";
 
@@ -145,9 +156,22 @@ function createEpisode(
   });
 }
 
+/** Whoever can do more in the season outline than in its project keeps that in what is made of its columns. */
+function shareAsOutline({ store }: Service, script: Script, draft: Draft, bible: Script): void {
+  const held = collaboratorsOf(store, bible, [draft]);
+  for (const id of new Set(held.map((grant) => grant["account-id"]))) {
+    const account = store.get(":accounts", id);
+    const role = draftRole(store, id, draft, bible);
+    if (!account || isGuest(account) || !role || implies(scriptRole(store, id, script), role)) continue;
+    const info = held.find((grant) => grant["account-id"] === id)?.info;
+    // The new script has an owner already.
+    addGrant(store, { "script-id": script.id }, id, role === "owner" ? "admin" : role, info);
+  }
+}
+
 // A column leaves the season outline as it becomes a script, so a repeat finds nothing to do.
 serveAction(":scripts.new/create-episodes", (request, params, { draft, script: bible }) => {
-  const { store, account } = request;
+  const { account } = request;
   const fields = fieldsOf(params);
   if (!bible.info["bible?"] || !bible["project-id"]) throw notFound();
   if (!draft.master) throw refused("Episode scripts are made from the main draft of the season outline.");
@@ -158,10 +182,11 @@ serveAction(":scripts.new/create-episodes", (request, params, { draft, script: b
   const wanted = columns.filter(({ id, episode }) => !episode && (!onlyId || id === onlyId));
   if (wanted.length > 0 && columns.length > MOST_EPISODES)
     throw refused("This season has too many episodes.");
-  const scripts = store.transaction(() => {
+  const scripts = changeAccess(request, account.id, () => {
     const made = wanted.map((column) =>
       createEpisode(request, bible, state, column, columns.indexOf(column) + 1),
     );
+    for (const script of made) shareAsOutline(request, script, draft, bible);
     if (made.length > 0) takeSnapshot(request, draft, { accountId: account.id });
     changeOutline(
       request,
