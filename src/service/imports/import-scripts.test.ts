@@ -5,6 +5,7 @@ import { makeScript } from "@model/document/fixtures";
 import { marked } from "@model/document/fixtures/marked";
 import { childOrder, orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { deskExportText, documentMarkdownText } from "@model/files/draft-text";
 import { fileWords } from "@model/files/export-form";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
@@ -215,6 +216,31 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       const again = await imported(running.ann, "again.md", `![A gull](${picture.url})`);
       expect(orderParagraphs(again).at(-1)?.["image-id"]).toBeTruthy();
     }
+  });
+
+  test("one's own export comes back without its notes in the text, other people's Markdown with them", () => {
+    const [text, note, other] = [
+      line(":general", "Rain."),
+      line(":note", "Why?", { title: { t: "Clocks" } }),
+      line(":note", "Sun."),
+    ];
+    const document = {
+      ...documentOf([text, note, other]),
+      "paragraph-order": [text.id],
+      notes: [note.id, other.id],
+    };
+    for (const written of [deskExportText({ document }), documentMarkdownText({ document })]) {
+      const { paragraphs, unprinted } = readMarkdown(written);
+      expect(shown(paragraphs)).toEqual(["general: Rain."]);
+      expect(unprinted?.join("").trim().split(/\n+/)).toEqual(["Notes", "*Clocks*", "Why?", "Sun."]);
+    }
+    const { paragraphs } = readMarkdown("Rain.\n\n---\n\n## Notes\n\nWhy?\n");
+    expect(shown(paragraphs)).toEqual([
+      "general: Rain.",
+      "general center: * * *",
+      "heading-2: Notes",
+      "general: Why?",
+    ]);
   });
 
   test("what an editor suggests to cut lies in the stash, and the answer says so", async () => {

@@ -11,6 +11,7 @@ import {
   normaliseRichText,
   type RichText,
 } from "@model/document/rich-text";
+import { withoutAppendix } from "@model/files/import/own-appendix";
 import {
   comparableTitle,
   paragraphPerLine,
@@ -215,8 +216,8 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
 
 export function readMarkdown(given: string): ReadFile {
   const comments: string[] = [];
-  // A rule with nothing after it is what the desk's export ends with.
-  const source = given.replace(/\n\n---\s*$/, "\n").replace(/(?<!\\)<!--(.*?)-->/gs, (_, comment: string) => {
+  const [written, appendix] = withoutAppendix(given, false);
+  const source = `${written}\n`.replace(/(?<!\\)<!--(.*?)-->/gs, (_, comment: string) => {
     comments.push(comment);
     return "";
   });
@@ -248,6 +249,6 @@ export function readMarkdown(given: string): ReadFile {
     paragraphs,
     fields: { title },
     footnotes: [...footnotes.values()],
-    unprinted: [keys, ...comments, ...unused],
+    unprinted: [keys, ...comments, ...unused, appendix],
   };
 }

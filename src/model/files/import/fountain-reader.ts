@@ -14,6 +14,7 @@ import {
   isTransitionLine,
   TITLE_KEY,
 } from "../screenplay-lines";
+import { withoutAppendix } from "./own-appendix";
 import { type ReadFile, unprintedWords } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
 
@@ -209,17 +210,12 @@ function readBody(lines: readonly string[], unprinted: Unprinted, { isMarkdown }
   return paragraphs;
 }
 
-/** What our own exports add behind the script: its notes, its outline and the like, or nothing but the rule. */
-const APPENDIX =
-  /\n\n---\n+(?:## (?:Blocks|Notes|Stash|Storylines|Characters|Locations|Beats|Scenes)\n[\s\S]*)?$/;
-
 export function readFountain(text: string, options: Options = {}): ReadFile {
   const unprinted = unprintedWords();
   const typed = text.replaceAll(CUT, "").replace(/\r\n?/g, "\n");
-  const end = APPENDIX.exec(typed)?.index ?? typed.length;
-  const lines = withoutAsides(typed.slice(0, end), unprinted);
+  const [script, appendix] = withoutAppendix(typed);
+  const lines = withoutAsides(script, unprinted);
   const front = takeTitlePage(lines, unprinted);
   const paragraphs = readBody(lines, unprinted, options);
-  const appendix = typed.slice(end).replace(/^(?:---|#+ +)/gm, "");
   return { ...front, paragraphs, unprinted: [...unprinted.words, appendix] };
 }
