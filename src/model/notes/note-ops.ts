@@ -93,6 +93,19 @@ export const removeEachOps = (
     .flatMap((id) => removeDeepOps(state, path, [id]));
 };
 
+/** Takes those out of a note's body that still say the same. */
+export function removeUnchangedOps(
+  state: HoldsDocument,
+  noteId: ParagraphId,
+  paragraphs: readonly Pick<Paragraph, "id" | "content">[],
+): Operations {
+  const unchanged = paragraphs.filter(
+    ({ id, content }) => content?.t && paragraphById(state, id)?.content?.t === content.t,
+  );
+  const ids = unchanged.map(({ id }) => id);
+  return removeEachOps(state, childOrder(noteId), ids);
+}
+
 const README = [":settings", ":notes", ":readme-id"] as const;
 
 export function readmeId({ document }: HoldsDocument): ParagraphId | undefined {

@@ -2,11 +2,11 @@
 // type in it meanwhile.
 import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, orderIds, type Paragraph } from "@model/document/paragraph";
+import { childOrder, type HoldsDocument, orderIds, type Paragraph } from "@model/document/paragraph";
 import { type Marks, normaliseRichText, type ParagraphId } from "@model/document/rich-text";
 import { markdownToParagraphs } from "@model/files/markdown-reader";
-import { appendOps } from "@model/notes/note-ops";
-import { insertOp } from "@model/outline/beat-ops";
+import { appendOps, removeUnchangedOps } from "@model/notes/note-ops";
+import { insertOp, type Operations } from "@model/outline/beat-ops";
 import { ModelFailure } from "@service/ai/model";
 import { type Author, mayWriteIn, write } from "@service/notes/writing";
 
@@ -49,6 +49,7 @@ type Answering = {
 
 export function answerWriter(author: Author, noteId: ParagraphId, { read, lead = [] }: Answering) {
   const path = childOrder(noteId);
+  const written: Paragraph[] = [];
   let linesDone = 0;
   let lastId: ParagraphId | undefined;
   let wroteAt = 0;
@@ -63,6 +64,7 @@ export function answerWriter(author: Author, noteId: ParagraphId, { read, lead =
         ? [insertOp(path, lastId, paragraphs)]
         : appendOps(state, noteId, { paragraphs: lastId ? paragraphs : [...lead, ...paragraphs] }),
     );
+    written.push(...paragraphs);
     lastId = paragraphs.at(-1)?.id;
     wroteAt = Date.now();
   }
@@ -75,5 +77,7 @@ export function answerWriter(author: Author, noteId: ParagraphId, { read, lead =
       add(answer.split("\n"));
       if (!lastId) throw new ModelFailure("unusable");
     },
+    /** Takes back what it has written, except for what the writer has changed in it. */
+    removalOps: (state: HoldsDocument): Operations => removeUnchangedOps(state, noteId, written),
   };
 }

@@ -1,12 +1,12 @@
 import { isRecord, type Keyword } from "@model/data";
 import { isRichText } from "@model/document/field-shapes";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { ChatMessage } from "@model/notes/conversation";
 import { conversationOf } from "@model/notes/conversation";
-import { appendOps, bodyOf, isEmptyLine, newNoteOps, noteById, removeEachOps } from "@model/notes/note-ops";
+import { appendOps, bodyOf, isEmptyLine, newNoteOps, noteById } from "@model/notes/note-ops";
 import { citationBlock, findPassage } from "@model/notes/quotations";
 import type { Account } from "@service/accounts/records";
 import { type Model, ModelFailure } from "@service/ai/model";
@@ -84,7 +84,7 @@ function writeQuotes(author: Author, noteId: ParagraphId, source: Paragraph, ans
   });
 }
 
-async function answerQuestion(asking: Asking): Promise<void> {
+async function answerQuestion(asking: Asking): Promise<undefined> {
   const { author, fields } = asking;
   const note = noteById(headOf(author), requiredUuid(fields, "note-id"));
   if (!note) throw notFound();
@@ -125,8 +125,11 @@ function draftedLine(line: string, facts: readonly Paragraph[]): Paragraph[] {
   return proseOf(line.replace(FACTS, "")).map((paragraph) => ({ ...paragraph, "fact-ids": ids }));
 }
 
-/** Makes the draft's note when it isn't there yet; else the draft is written anew as the question asks. */
-async function writeFirstDraft(asking: Asking): Promise<void> {
+/**
+ * Makes the draft's note when it isn't there yet; else the draft is written anew below the old one, as the question
+ * asks. The window takes the old one away, so that the writer can undo it.
+ */
+async function writeFirstDraft(asking: Asking): Promise<object> {
   const { author, fields } = asking;
   const id = requiredUuid(fields, "draft-note-id");
   const state = headOf(author);
@@ -147,6 +150,7 @@ async function writeFirstDraft(asking: Asking): Promise<void> {
     "parent-note-id": parent?.id,
     info: { "draft-info": { status: ":loading" } },
   } as const;
+  const writer = answerWriter(author, id, { read: (line) => draftedLine(line, facts) });
   beginFilling(author, id, () => (existing ? draftStatusOps(state, id, ":loading") : newNoteOps(note).ops));
   try {
     await runFor(asking, id, async (model, signal) => {
@@ -161,24 +165,20 @@ async function writeFirstDraft(asking: Asking): Promise<void> {
       ];
       const brief: ChatMessage = { role: "user", content: firstDraftBrief(beat, texts, room * 0.4) };
       const messages = earlier.length > 0 ? [brief, ...revision] : [brief];
-      const writer = answerWriter(author, id, { read: (line) => draftedLine(line, facts) });
       const system = firstDraftSystem(state, room * 0.1);
       writer.finish(await model.ask({ use: "default", system, messages, signal, onText: writer.onText }));
     });
   } catch (error) {
     // A request for changes that fails leaves a draft that is still good.
-    if (earlier.length > 0) endFilling(author, id, (now) => draftStatusOps(now, id, ":done"));
+    if (earlier.length > 0)
+      endFilling(author, id, (now) => [...writer.removalOps(now), ...draftStatusOps(now, id, ":done")]);
     else failFilling(author, id);
     throw error;
   }
-  endFilling(author, id, (now) => {
-    // What the writer has changed meanwhile never reached the model, and so stays.
-    const replaced = earlier.filter(
-      (old) => old.content?.t && paragraphById(now, old.id)?.content?.t === old.content.t,
-    );
-    const ids = replaced.map((paragraph) => paragraph.id);
-    return [...removeEachOps(now, childOrder(id), ids), ...draftStatusOps(now, id, ":done")];
-  });
+  endFilling(author, id, (now) => draftStatusOps(now, id, ":done"));
+  return {
+    replaced: earlier.map(({ id: oldId, content }) => ({ id: oldId, content: { t: content?.t ?? "" } })),
+  };
 }
 
 /** What the writer may be told of a failure. */
@@ -193,7 +193,7 @@ function serveQuestion(
   request: Keyword,
   done: Keyword,
   keys: readonly string[],
-  work: (asking: Asking) => Promise<void>,
+  work: (asking: Asking) => Promise<object | undefined>,
 ) {
   serveMessage(request, (service, connection, payload) => {
     const fields = fieldsOf(payload);
@@ -204,7 +204,7 @@ function serveQuestion(
         work({ author: authorIn(service, account.id, draftIdOf(fields["topic"])), account, fields }),
       )
       .then(
-        () => connection.send(done, told),
+        (result) => connection.send(done, { ...told, ...result }),
         (error: unknown) => connection.send(done, { ...told, "error?": true, message: reasonOf(error) }),
       );
   });

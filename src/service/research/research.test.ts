@@ -87,8 +87,13 @@ test("a first draft names its facts, follows the style note, and outlives a fail
   });
   await draft(400, { "draft-note-id": id, question: "Shorter" });
   expect([texts(id), firstDraftInfo(note(id)).status]).toEqual([["Sheep graze there.", ""], ":done"]);
-  await draft("Sheep.", { "draft-note-id": id, question: "Shorter" });
-  expect(texts(id)).toEqual(["Sheep.", ""]);
+  const half = "Sheep.\nThey graze wherever the river has left its silt.\nAnd";
+  await draft({ cut: half }, { "draft-note-id": id, question: "Shorter" });
+  expect(texts(id)).toEqual(["Sheep graze there.", ""]);
+  // The window takes the old draft away, where undo reaches it.
+  const done = await draft("Sheep.", { "draft-note-id": id, question: "Shorter" });
+  expect(texts(id)).toEqual(["Sheep graze there.", "Sheep.", ""]);
+  expect(done).toMatchObject({ replaced: [{ id: bodyOf(state(), id)[0]?.id }] });
 
   const failing = randomUUID();
   expect(await draft(400, { "draft-note-id": failing, "parent-note-id": parent })).toMatchObject({

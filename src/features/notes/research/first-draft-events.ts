@@ -1,10 +1,11 @@
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { textSetting } from "@client/core/state/accessors";
+import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { firstDraftInfo, noteById } from "@model/notes/note-ops";
+import { firstDraftInfo, noteById, removeUnchangedOps } from "@model/notes/note-ops";
 import { setFieldOps } from "@model/outline/cards";
-import { briefNotice, researchNoteId } from "../state";
+import { briefNotice, mayWrite, researchNoteId } from "../state";
 import { type Ending, endRequest } from "./question-events";
 
 type OfNote = { readonly "note-id": ParagraphId };
@@ -16,6 +17,8 @@ declare module "@client/core/loop/events" {
     ":ai.first-draft.backend/done": Ending & {
       readonly "draft-note-id": ParagraphId;
       readonly "parent-note-id"?: ParagraphId | null;
+      /** The draft before the changes, as the assistant was given it. */
+      readonly replaced?: readonly Pick<Paragraph, "id" | "content">[];
     };
     ":notes.flesh-out/accept": OfNote;
     ":notes.flesh-out/reject": OfNote;
@@ -32,7 +35,7 @@ export const HIGHLIGHTED_FACT = ":ai.first-draft/highlighted-fact";
 const PENDING_FACT = ":ai.first-draft/pending-fact";
 
 handle(":ai.first-draft.backend/done", ({ state, text }, ending) => {
-  const { "draft-note-id": id, "parent-note-id": parentId } = ending;
+  const { "draft-note-id": id, "parent-note-id": parentId, replaced = [] } = ending;
   const open = event(":notes/select", { id, focus: ":none" });
   const notice = briefNotice(text("ai/first-draft-done", "First draft done!"), {
     kind: ":success",
@@ -40,6 +43,7 @@ handle(":ai.first-draft.backend/done", ({ state, text }, ending) => {
   });
   const isNews = parentId && !ending["error?"] && noteById(state, id);
   return mergeEffects(endRequest(state, parentId ?? id, ending), {
+    "document-ops": mayWrite(state) ? removeUnchangedOps(state, id, replaced) : [],
     dispatch: isNews ? [researchNoteId(state) ? open : notice] : [],
   });
 });
