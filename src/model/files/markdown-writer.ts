@@ -33,7 +33,7 @@ import {
   type RichText,
 } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
-import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
 import { FOOTNOTE_MARKER, linkAddress, richTextToMarkdown, writtenDescription } from "./inline-writer";
 import {
@@ -195,7 +195,8 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
   switch (kind) {
     case ":scene": {
       const number = paragraph["scene-number"];
-      const heading = capitals.replace(/^\.|#$/g, "\\$&") + (number ? ` #${formatSceneNumber(number)}#` : "");
+      const heading =
+        capitals.replace(/^\.|#$/g, "\\$&") + (number ? ` #${sceneNumberIn(options, number)}#` : "");
       // Numbers typed before an unforced heading are those of its scene.
       return `\n${newPage}${hasScenePrefix(capitals) && !/^\d/.test(capitals) ? "" : "."}${heading}`;
     }

@@ -15,7 +15,7 @@ import {
 import { characterLookupName, nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
-import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import { keysOn, startsAct } from "@model/outline/cards";
 import { beatAndInboxOrder, beatOrder } from "@model/outline/outline";
 import type { OutlineExportForm, OutlineSection, OutlineToggle } from "./export-form";
@@ -119,7 +119,7 @@ function beatEntry(source: Source, beat: Paragraph, shows: Shows): OutlineEntry 
 
 function sceneEntry(source: Source, scene: Paragraph, shows: Shows): OutlineEntry {
   const { document, analysis } = source;
-  const number = scene["scene-number"] ? `${formatSceneNumber(scene["scene-number"])} ` : "";
+  const number = scene["scene-number"] ? `${sceneNumberIn(source, scene["scene-number"])} ` : "";
   const speaks = (card: Paragraph) =>
     lookup(analysis?.characters, characterLookupName(card, analysis?.characters) ?? "")?.["scene-ids"].has(
       scene.id,

@@ -24,7 +24,7 @@ export const shown = (paragraphs: readonly Paragraph[]): string[] =>
   paragraphs.map((each) => {
     const facts = [
       each.kind.slice(1),
-      each["scene-number"] && formatSceneNumber(each["scene-number"]),
+      each["scene-number"] && formatSceneNumber(each["scene-number"], null),
       each.format?.align?.slice(1),
       each.format?.["page-break?"] && "break",
       each["indent-level"],

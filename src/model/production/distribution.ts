@@ -3,7 +3,7 @@ import { speltDocument } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import type { Scene } from "@model/document/passages";
-import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import { scenesOf } from "./breakdown";
 import { groupBy } from "./group-by";
 
@@ -57,10 +57,12 @@ const wordsOf = (paragraph: Paragraph) =>
 /** Without its breaks: locking cuts paragraphs, and that is no change. */
 const textOf = ({ paragraphs }: Scene): string => paragraphs.flatMap(wordsOf).join("").replace(/\s+/g, "");
 
-function labelOf({ heading }: Scene): string {
-  const number = heading["scene-number"];
-  return `${number ? `${formatSceneNumber(number)} ` : ""}${heading.content?.t.toUpperCase() || "UNTITLED"}`;
-}
+const labelIn =
+  (document: Document) =>
+  ({ heading }: Scene): string => {
+    const number = heading["scene-number"];
+    return `${number ? `${sceneNumberIn({ document }, number)} ` : ""}${heading.content?.t.toUpperCase() || "UNTITLED"}`;
+  };
 
 /** What each character says in a scene. */
 function speechesIn(scene: Scene | undefined): ReadonlyMap<string, string> {
@@ -97,9 +99,9 @@ export function changelogBetween(older: Document, newer: Document): string {
   });
   const deleted = [...old.values()].filter(({ heading }) => !present.has(heading.id));
   const summary = {
-    "deleted-sluglines": deleted.map(labelOf),
+    "deleted-sluglines": deleted.map(labelIn(before)),
     "revised-characters": [...new Set(speakers)],
-    "edited-sluglines": revised.map(labelOf),
+    "edited-sluglines": revised.map(labelIn(after)),
   };
   return revisionSummaryText(summary) ?? "";
 }

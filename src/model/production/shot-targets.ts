@@ -1,11 +1,18 @@
 // What shots are listed under: the scenes of a script, or the days and sheets of a schedule.
 
+import { type Dict, dict, lookup } from "@model/data";
 import { caseLanguage } from "@model/document/case-language";
 import { capitalsOf } from "@model/document/letter-case";
-import { type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
+import {
+  type HoldsDocument,
+  type NumberRecord,
+  orderParagraphs,
+  type Paragraph,
+} from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { boardDays, boardSheetIds, itemsOf, sheetById } from "@model/schedule/document";
-import { dayLabelText, daySheetIds, sceneNumberLabel, sheetSceneNumberLabel } from "@model/schedule/lookups";
+import { sceneNumberIn } from "@model/document/screenplay/scene-number";
+import { boardDays, boardSheetIds, itemsOf, sheetById, sheetPlaces } from "@model/schedule/document";
+import { dayLabelText, daySheetIds, sheetNumberText } from "@model/schedule/lookups";
 import { scheduleSheets } from "@model/schedule/strip-lists";
 import type { Sheet } from "@model/schedule/types";
 import type { Breakdown } from "./breakdown";
@@ -55,12 +62,18 @@ export function sceneTargets(
   state: HoldsDocument,
   breakdown: Breakdown,
   noScene: string,
+  /** What the page shows at the scenes that have no number yet. */
+  shownNumbers: Dict<ParagraphId, NumberRecord> = dict(),
 ): readonly ShotTarget[] {
   const scenes = orderParagraphs(state, null, [...breakdown["nav-items"].keys()]);
   const isAnyNumbered = scenes.some((scene) => scene["scene-number"]);
+  const numberOf = (scene: Paragraph, position: number) => {
+    const number = scene["scene-number"] ?? lookup(shownNumbers, scene.id);
+    return number ? sceneNumberIn(state, number) : isAnyNumbered ? "?" : String(position + 1);
+  };
   const shots = groupBy(scriptShots(state), (shot) => sceneOfShot(breakdown, shot));
   const targets = scenes.map((scene, position) => {
-    const number = sceneNumberLabel(scene, position, isAnyNumbered);
+    const number = numberOf(scene, position);
     return targetOf(
       state,
       { id: scene.id, kind: ":scene", heading: headingOf(number, capitalsOf(scene, caseLanguage(state))) },
@@ -74,8 +87,8 @@ export function sceneTargets(
     : targets;
 }
 
-function sheetTarget(state: HoldsDocument, sheet: Sheet): ShotTarget {
-  const number = sheetSceneNumberLabel(sheet);
+function sheetTarget(state: HoldsDocument, sheet: Sheet, place: number | undefined): ShotTarget {
+  const number = sheetNumberText(sheet, place);
   return targetOf(
     state,
     { id: sheet.id, kind: ":sheet", heading: headingOf(number, sheet["scene-heading"]?.toUpperCase() ?? "") },
@@ -93,8 +106,12 @@ export function scheduleTargets(
   const onBoard = itemsOf(state, new Set(boardSheetIds(state, boardId)), sheetById);
   const sceneKey = (sheet: Sheet) => `${sheet["script-id"]} ${sheet["scene-id"] ?? sheet.id}`;
   const byScene = new Map([...scheduleSheets(state), ...onBoard].map((sheet) => [sceneKey(sheet), sheet]));
+  const places = new Map(sheetPlaces(state).map(([{ id }, place]) => [id, place]));
   const sheets = new Map(
-    [...byScene.values(), ...onBoard].map((sheet) => [sheet.id, sheetTarget(state, sheet)]),
+    [...byScene.values(), ...onBoard].map((sheet) => [
+      sheet.id,
+      sheetTarget(state, sheet, places.get(sheet.id)),
+    ]),
   );
   const days = boardDays(state, boardId).map((day, index): ShotTarget => {
     const ids = daySheetIds(state, day.id);

@@ -7,7 +7,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import {
   findTagByName as findTaggingByTitle,
   normaliseTagName as normalizeTitle,
@@ -108,9 +108,9 @@ export function taggedRanges(paragraph: Paragraph): readonly TaggedRange[] {
 }
 
 /** The scene's number; without one, three signs in brackets that tell it from the others. */
-export function shortSceneLabel(scene: Paragraph): string {
+export function shortSceneLabel(state: HoldsDocument, scene: Paragraph): string {
   const { id, "scene-number": number, "temp-scene-number": temporary } = scene;
   return number
-    ? formatSceneNumber(number)
-    : `[${(temporary ? formatSceneNumber(temporary) : id).slice(0, 3)}]`;
+    ? sceneNumberIn(state, number)
+    : `[${(temporary ? sceneNumberIn(state, temporary) : id).slice(0, 3)}]`;
 }

@@ -277,3 +277,9 @@ export function splitDepth(state: HoldsDocument, strip: Strip): number {
 /** The name of a resource or group; nothing when it is blank. */
 export const plainLabel = (item: Pick<Resource, "content"> | undefined): string | undefined =>
   item?.content?.t.trim() || undefined;
+
+/** Each sheet with its place among those that came with it, from 1. */
+export const sheetPlaces = (state: HoldsDocument): readonly (readonly [Sheet, number])[] =>
+  [...allEntries(state).map(({ sheets }) => sheets), userSheetIds(state)].flatMap((ids) =>
+    itemsOf(state, ids, sheetById).map((sheet, index) => [sheet, index + 1] as const),
+  );

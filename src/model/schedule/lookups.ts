@@ -1,6 +1,6 @@
 // What the papers that are made from a schedule ask of it: call sheets, sides, shot lists, filters.
 import { entries, lookup, size, type ValueSet } from "@model/data";
-import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
+import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { tagOfKind } from "@model/production/tags";
@@ -21,26 +21,25 @@ import type { Day, DayNotice, IsoDate, KeyContact, Sheet, Strip, Weather } from 
 
 type MaybeId = ParagraphId | null | undefined;
 
+/** Publishing has written the number as its script shows it. */
 export const sceneNumberText = (sheet: Sheet | undefined): string =>
-  sheet?.["scene-number"] ? formatSceneNumber(sheet["scene-number"]) : "";
+  sheet?.["scene-number"] ? formatSceneNumber(sheet["scene-number"], null) : "";
+
+/** The number of its scene, else its place, from 1. */
+export const sheetNumberText = (sheet: Sheet | undefined, place: number | undefined): string =>
+  sceneNumberText(sheet) || String(place ?? "");
 
 /**
  * A strip's own number, else that of its scene, else the place of its sheet, from 1. A piece of a split strip has a
  * letter after it: b at the first split.
  */
 export const stripNumber = (strip: Strip, sheet: Sheet | undefined, place: number, splitDepth: number) => ({
-  number: strip["strip-number"] ?? (sceneNumberText(sheet) || String(place)),
+  number: strip["strip-number"] ?? sheetNumberText(sheet, place),
   letter: splitDepth > 0 ? String.fromCharCode(97 + splitDepth) : "",
 });
 
 export const sheetSceneNumberLabel = (sheet: Sheet): string =>
   sceneNumberText(sheet) || (sheet["manually-created?"] ? "Manual" : "–");
-
-/** The number of a script's scene at this position, from 0, of a list. */
-export function sceneNumberLabel(scene: Paragraph, position: number, isAnyNumbered: boolean): string {
-  const number = scene["scene-number"] ?? scene["temp-scene-number"];
-  return number ? formatSceneNumber(number) : isAnyNumbered ? "?" : String(position + 1);
-}
 
 /** "[12]", or "[2 - 12]" with the episode. */
 export function stripNumberLabel(

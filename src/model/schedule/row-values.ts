@@ -5,7 +5,7 @@ import { sceneSetName } from "@model/document/screenplay/scene-heading";
 import { capitalised, titleCase } from "@model/document/text-patterns";
 import { type Derived, derivedOf, type ScheduleAnalysis } from "./derivation/result";
 import { plainLabel, sheetById } from "./document";
-import { sceneNumberText } from "./lookups";
+import { sheetNumberText } from "./lookups";
 import { type HoldsScripts, scriptEpisode } from "./strip-lists";
 import type { Resource, ScheduleSettings, Sheet, Strip } from "./types";
 import {
@@ -77,7 +77,7 @@ export function rowValues(
   const parts = sheet?.["scene-parts"];
   const place = strip?.ie ?? sheet?.ie ?? parts?.["scene/ie"] ?? undefined;
   const time = strip?.time ?? sheet?.time ?? parts?.["scene/time-of-day"] ?? undefined;
-  const sheetNumber = sceneNumberText(sheet) || String(sheetDerived["sheet-index"] ?? "");
+  const sheetNumber = sheetNumberText(sheet, sheetDerived["sheet-index"]);
   const number = strip?.["strip-number"] ?? sheetNumber;
   const lines = stripLineCount(sheet, strip);
   return {

@@ -30,7 +30,7 @@ export function useScenesText(): (id: ParagraphId) => string {
       .map((scene) => {
         const place = breakdown["nav-items"].get(scene.id)?.index;
         const number = lookup(shown, scene.id) ?? (place !== undefined && { base: place + 1, sub: [] });
-        return shortSceneLabel({ ...(number && { "temp-scene-number": number }), ...scene });
+        return shortSceneLabel({ document }, { ...(number && { "temp-scene-number": number }), ...scene });
       })
       .join(", ");
 }

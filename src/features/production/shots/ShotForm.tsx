@@ -4,7 +4,7 @@ import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { CheckMark } from "@client/ui/inputs/Checkbox";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Select } from "@client/ui/pickers/Select";
-import { compareNames, type Keyword, setOf } from "@model/data";
+import { compareNames, type Keyword, lookup, setOf } from "@model/data";
 import { caseLanguageIn } from "@model/document/case-language";
 import { capitalsOf } from "@model/document/letter-case";
 import { orderParagraphs } from "@model/document/paragraph";
@@ -160,6 +160,7 @@ function ScriptContext({ shot }: Props) {
   const sceneId = sceneOfShot(useQuery(":breakdown-mode/analysis"), shot);
   const scene = useQuery(":paragraph-raw", sceneId ?? "");
   const language = useQuery(":document/language");
+  const format = useQuery(":document/format");
   const ids = shot["paragraph-ids"] ?? [];
   const page = useQuery(":analysis/page-label", ids[0] ?? "");
   const number = scene?.["scene-number"];
@@ -172,7 +173,7 @@ function ScriptContext({ shot }: Props) {
       {!sceneId && <SceneChoice shot={shot} />}
       {scene && (
         <button type="button" onClick={() => show(scene.id)}>
-          {number && `${formatSceneNumber(number)} - `}
+          {number && `${formatSceneNumber(number, lookup(format.elements, ":scene"))} - `}
           {capitalsOf(scene, language)}
           {page !== undefined && ` p.${page}`}
         </button>

@@ -2,6 +2,7 @@ import { isScheduleMode } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { lookup } from "@model/data";
+import { type AnalysedPlaces, tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Breakdown } from "@model/production/breakdown";
@@ -39,12 +40,18 @@ type Source = {
   readonly breakdown: Breakdown;
   readonly isSchedule: boolean;
   readonly boardId: ParagraphId | undefined;
+  readonly places: AnalysedPlaces | null | undefined;
 };
 
 function targetsOf(source: Source, text: App["text"]): readonly ShotTarget[] {
   const numberedDay = (number: number) => text("schedule/day-number", "Day %1", [number]);
   if (source.isSchedule) return scheduleTargets(source, boardToShow(source, source.boardId)?.id, numberedDay);
-  return sceneTargets(source, source.breakdown, text("shot-list/no-scene", "No scene"));
+  return sceneTargets(
+    source,
+    source.breakdown,
+    text("shot-list/no-scene", "No scene"),
+    source.places ? tempSceneNumbersOf(source.places) : undefined,
+  );
 }
 
 function viewOf(
@@ -76,6 +83,7 @@ export function shotListView(
     breakdown: breakdownOf(state),
     isSchedule: isScheduleMode(state),
     boardId,
+    places: state.edit?.analysis,
   };
   return viewOf(targetsOf(source, text), mode, source.isSchedule, text);
 }
@@ -86,9 +94,10 @@ export function useShotListView(): ShotListView {
   const breakdown = useQuery(":breakdown-mode/analysis");
   const inSchedule = Boolean(useQuery(":drafts/schedule?"));
   const boardId = useQuery(":schedule/opened-board-id");
+  const places = useQuery(":analysis/places");
   const targets = useMemo(
-    () => targetsOf({ document, breakdown, isSchedule: inSchedule, boardId }, text),
-    [document, breakdown, inSchedule, boardId, text],
+    () => targetsOf({ document, breakdown, isSchedule: inSchedule, boardId, places }, text),
+    [document, breakdown, inSchedule, boardId, places, text],
   );
   return viewOf(targets, useQuery(":shot-list-mode/state"), inSchedule, text);
 }

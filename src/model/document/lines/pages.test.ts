@@ -225,7 +225,8 @@ test.each([
     many(26, () => p(":action", "He waits.", { "locked-page": { base: number - 1 } })),
   );
   const { analysis } = analyse(paragraphs, { production: { "page-lock-level": 1 } });
-  const label = (number: NumberRecord | undefined) => formatSceneNumber({ ...number, "inc-base?": true });
+  const label = (number: NumberRecord | undefined) =>
+    formatSceneNumber({ ...number, "inc-base?": true }, null);
   const entries = paragraphs.flatMap(({ id }) => pageEntriesOf(analysis, id));
   expect([label(firstPageLabel(analysis)), ...entries.map((entry) => label(entry["page*"]))]).toEqual(labels);
   expect(entries.map((entry) => label(entry["prev-page*"]))).toEqual(labels.slice(0, -1));

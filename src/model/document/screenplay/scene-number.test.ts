@@ -24,7 +24,7 @@ test.each<[NumberRecord, string, string]>([
   [{ base: 0 }, "0", "0"],
   [{ "invalid?": true, input: "12 b" }, "12 b", "12 b"],
 ])("%j reads %s, letters first %s", (number, text, before) => {
-  expect(formatSceneNumber(number)).toBe(text);
+  expect(formatSceneNumber(number, null)).toBe(text);
   expect(formatSceneNumber(number, lettersFirst)).toBe(before);
 });
 
@@ -42,7 +42,9 @@ test.each([
   ["", "", "1 2 3"],
 ])("between %s and %s come %s", (previous, next, numbers) => {
   const read = (text: string) => (text ? parseNumberText(text) : undefined);
-  const run = [0, 1, 2].map((index) => formatSceneNumber(nextSceneNumber(read(previous), read(next), index)));
+  const run = [0, 1, 2].map((index) =>
+    formatSceneNumber(nextSceneNumber(read(previous), read(next), index), null),
+  );
   expect(run.join(" ")).toBe(numbers);
 });
 
@@ -53,7 +55,7 @@ test("typed numbers come back as typed", () => {
     for (const run of runs)
       for (const base of ["1", "2", "12"]) {
         const number = parseNumberText(run + base);
-        expect(formatSceneNumber(number)).toBe(run + base);
+        expect(formatSceneNumber(number, null)).toBe(run + base);
         // The other style names the same place, and can be typed as well.
         const other = parseNumberText(formatSceneNumber(number, { "numbers-format": ":post-sub" }));
         expect([other.base ?? null, other.sub]).toEqual([number.base ?? null, number.sub]);
@@ -112,6 +114,6 @@ test("temporary numbers go to unnumbered scenes only, in the document's style", 
     newParagraph(":scene", { "scene-number": { base: 5 } }),
   ];
   const numbers = assignSceneNumbers(scenes.filter(isNumberedScene), { prefix: "S", "min-digits": 2 });
-  const texts = scenes.map(({ id }) => lookup(numbers, id) && formatSceneNumber(lookup(numbers, id)!));
+  const texts = scenes.map(({ id }) => lookup(numbers, id) && formatSceneNumber(lookup(numbers, id)!, null));
   expect(texts).toEqual([undefined, undefined, "S04A", undefined, "S04B", undefined]);
 });

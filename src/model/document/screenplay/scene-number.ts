@@ -1,6 +1,6 @@
 import { type Dict, dict, lookup } from "@model/data";
 import type { ElementFormat } from "../element-kinds";
-import type { NumberRecord, Paragraph } from "../paragraph";
+import type { HoldsDocument, NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 
 /** Whether the next one can be counted, and it is written with few letters. */
@@ -24,7 +24,10 @@ function lettersFirstLevels(levels: readonly number[], hasBase: boolean): readon
 }
 
 /** The text of a scene or page number; page numbers follow the style of the scenes too. */
-export function formatSceneNumber(number: NumberRecord, sceneFormat?: ElementFormat | null): string {
+export function formatSceneNumber(
+  number: NumberRecord,
+  sceneFormat: ElementFormat | null | undefined,
+): string {
   if (number["invalid?"]) return number.input ?? "";
   const { base, sub = [], missing = 0 } = number;
   const style = sceneFormat?.["numbers-format"];
@@ -41,6 +44,10 @@ export function formatSceneNumber(number: NumberRecord, sceneFormat?: ElementFor
   const range = missing > 0 ? `-${value + missing - (isLettersFirst ? 1 : 0)}` : "";
   return (isLettersFirst ? letters + shown : shown + letters) + range;
 }
+
+/** As the document's pages show it. */
+export const sceneNumberIn = ({ document }: HoldsDocument, number: NumberRecord): string =>
+  formatSceneNumber(number, lookup(document?.format?.elements, ":scene"));
 
 /**
  * The number of an item inserted between two locked ones, or before or after all of them; `index` counts the
@@ -199,5 +206,6 @@ function lettersToStoredOrder(number: NumberRecord): NumberRecord {
 /** The number of a speech as it is printed, with three digits. */
 export function dialogueNumberText({ "dialogue-number": number }: Paragraph): string | undefined {
   if (number === undefined || number === null) return undefined;
-  return formatSceneNumber({ ...(typeof number === "number" ? { base: number } : number), "min-digits": 3 });
+  const record = { ...(typeof number === "number" ? { base: number } : number), "min-digits": 3 };
+  return formatSceneNumber(record, null);
 }

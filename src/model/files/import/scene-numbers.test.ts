@@ -10,7 +10,7 @@ test("numbers with a prefix and zeros stay, and new scenes get the like", () => 
   const { paragraphs, format } = withPaddedNumbers(file);
   const added = assignSceneNumbers(paragraphs, lookup(format?.elements, ":scene")?.numbers);
   const numbers = paragraphs.map((each) => each["scene-number"] ?? lookup(added, each.id)!);
-  expect(numbers.map((number) => formatSceneNumber(number))).toEqual(["A001", "A014B", "A114", "A115"]);
+  expect(numbers.map((number) => formatSceneNumber(number, null))).toEqual(["A001", "A014B", "A114", "A115"]);
 });
 
 test("numbers that were typed into the headings become theirs", () => {

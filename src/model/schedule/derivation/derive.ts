@@ -2,16 +2,14 @@ import { type Dict, dict, entries, equal, lookup, putAll, remove } from "@model/
 import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
-  allEntries,
   boardSettings,
   itemsOf,
   rowById,
   scheduleBoards,
   scheduleResources,
-  sheetById,
+  sheetPlaces,
   splitDepth,
   stripById,
-  userSheetIds,
 } from "../document";
 import { indexResources, type ResourceIndex, sheetNeeds } from "../resources";
 import type { Banner, Board, Strip } from "../types";
@@ -91,12 +89,10 @@ type Sheets = ReadonlyMap<ParagraphId, KnownSheet>;
 
 function indexSheets(state: HoldsDocument, resources: ResourceIndex, before: Sheets | undefined): Sheets {
   const sheets = new Map<ParagraphId, KnownSheet>();
-  for (const ids of [...allEntries(state).map((entry) => entry.sheets), userSheetIds(state)]) {
-    for (const [place, sheet] of itemsOf(state, ids, sheetById).entries()) {
-      const known = before?.get(sheet.id);
-      const isSame = known?.sheet === sheet && known.index === place + 1;
-      sheets.set(sheet.id, isSame ? known : { sheet, index: place + 1, needs: sheetNeeds(resources, sheet) });
-    }
+  for (const [sheet, index] of sheetPlaces(state)) {
+    const known = before?.get(sheet.id);
+    const isSame = known?.sheet === sheet && known.index === index;
+    sheets.set(sheet.id, isSame ? known : { sheet, index, needs: sheetNeeds(resources, sheet) });
   }
   return before && isSameList([...before.values()], [...sheets.values()]) ? before : sheets;
 }

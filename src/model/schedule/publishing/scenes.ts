@@ -1,10 +1,10 @@
 import { lookup } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
-import { navigationItem } from "@model/document/analysis/analysis-readers";
+import { navigationItem, tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { caseLanguage } from "@model/document/case-language";
 import { capitalsOf } from "@model/document/letter-case";
-import { type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { type Document, type NumberRecord, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pageCountOfLines } from "@model/document/screenplay/page-eighths";
@@ -57,6 +57,15 @@ const hasWords = (document: Document, ids: readonly ParagraphId[]): boolean =>
     richTextKeys(paragraph).some((key) => paragraph[key]?.t.trim()),
   );
 
+/** A schedule doesn't know the script's style, so the number brings it along. */
+function shownNumber(document: Document, number: NumberRecord | undefined): NumberRecord | undefined {
+  const style = lookup(document.format?.elements, ":scene")?.["numbers-format"];
+  const isLettersFirst = style === ":pre-sub";
+  return !number?.sub?.length || !style || isLettersFirst === Boolean(number["letters-first?"])
+    ? number
+    : { ...number, "letters-first?": isLettersFirst };
+}
+
 /**
  * The scenes that aren't omitted, measured as they are printed. The board puts an empty heading into the script for
  * each beat that isn't written yet; there is nothing to shoot.
@@ -67,6 +76,7 @@ export function publishedScenes(
   breakdown: Breakdown,
 ): readonly PublishedScene[] {
   const analysis = mergeAnalysis(null, analyseDocument({ document }, { "analyzer?": true }));
+  const numbers = tempSceneNumbersOf(analysis);
   const shots = shotsByScene(document, breakdown);
   const language = caseLanguage({ document });
   const written = Array.from(breakdown["nav-items"]).filter(
@@ -80,7 +90,7 @@ export function publishedScenes(
     const parts = lookup(analysis.paragraphs, id)?.parts;
     const fields = {
       "scene-id": id,
-      "scene-number": heading["scene-number"],
+      "scene-number": shownNumber(document, heading["scene-number"] ?? lookup(numbers, id)),
       // A schedule has no text that would tell the language.
       "scene-heading": language ? capitalsOf(heading, language) : (heading.content?.t ?? ""),
       synopsis: heading.synopsis ?? "",

@@ -1,0 +1,62 @@
+// What a page says of itself, every list, paper and file says, too.
+import { dict, type Keyword } from "@model/data";
+import { analyseDocument } from "@model/document/analysis/analyse-document";
+import { tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
+import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import type { ElementFormat } from "@model/document/element-kinds";
+import { orderParagraphs } from "@model/document/paragraph";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { documentToMarkdown } from "@model/files/markdown-writer";
+import { documentOf, line } from "@model/files/test-script";
+import { printScript } from "@model/print/print-script";
+import { taggingsByScene } from "@model/production/breakdown";
+import { changelogBetween } from "@model/production/distribution";
+import { sceneTargets } from "@model/production/shot-targets";
+import { sceneNumberText } from "@model/schedule/lookups";
+import { publishedScenes } from "@model/schedule/publishing/scenes";
+import type { Sheet } from "@model/schedule/types";
+import { expect, test } from "vitest";
+
+const scene = (name: string, number?: string) => [
+  line(":scene", `INT. ${name} - DAY`, number ? { "scene-number": parseNumberText(number) } : {}),
+  line(":action", `${name} waits.`),
+];
+
+test.each([
+  [":pre-sub", ["6", "A7", "B7", "7"]],
+  [":post-sub", ["6", "6A", "6B", "7"]],
+] as const)(
+  "a scene has one number wherever it stands, in the style %s",
+  (style, [six, between, next, seven]) => {
+    const paragraphs = [
+      ...scene("SIX", "6"),
+      ...scene("BETWEEN", "A7"),
+      ...scene("NEW"),
+      ...scene("SEVEN", "7"),
+    ];
+    const format = { elements: dict<Keyword, ElementFormat>([[":scene", { "numbers-format": style }]]) };
+    const document = documentOf(paragraphs, { format });
+    const breakdown = taggingsByScene([], { document });
+    const analysis = mergeAnalysis(null, analyseDocument({ document }, { "analyzer?": true }));
+    const sheets = publishedScenes(document, [], breakdown).map(({ fields }) =>
+      sceneNumberText(fields as Sheet),
+    );
+    const shots = sceneTargets({ document }, breakdown, "", tempSceneNumbersOf(analysis));
+    expect(sheets).toEqual([six, between, next, seven]);
+    expect(shots.map(({ heading }) => heading.split(" ")[0])).toEqual(sheets);
+    const settings = { "scene-numbers?": true };
+    const print = printScript({
+      app: "kestranepro",
+      now: new Date(),
+      "revision-name": {},
+      script: {},
+      document,
+      settings,
+    });
+    expect(JSON.stringify(print.sheets)).toContain(`"${between}"`);
+    expect(fdxXml(document, {})).toContain(`Number="${between}"`);
+    expect(documentToMarkdown({ document }, orderParagraphs({ document }))).toContain(`#${between}#`);
+    expect(changelogBetween(documentOf([]), document)).toContain(`${between} INT. BETWEEN`);
+  },
+);
