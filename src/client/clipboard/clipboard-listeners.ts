@@ -34,7 +34,7 @@ import {
   withNewIds,
   writeCitations,
 } from "./footnotes";
-import { htmlToParagraphs } from "./html-reader";
+import { hasPicture, htmlToParagraphs } from "./html-reader";
 
 function decoded(encoded: string): unknown {
   if (!encoded) return undefined;
@@ -110,13 +110,17 @@ export const fieldPasteHandler =
     const pasted = readClipboard(data);
     const { text, kind } = pasted;
     const line = text.replace(/^\s*\n|\n\s*$/g, "");
-    const isSeveral = pasted.paragraphs || line.includes("\n");
+    const [file] = data.files;
+    const isFile = file && line.trim() === "";
+    const isSeveral =
+      pasted.paragraphs ||
+      line.includes("\n") ||
+      (!isFile && !kind && takesHtml(place) && hasPicture(pasted.html));
     if (isSeveral) dispatch(event(":focus/catch-up"));
     const { from, to } = view.state.selection;
-    const [file] = data.files;
     if (isSeveral) {
       dispatch(event(":paste", { ...pasted, ...place, selection: { offset: from, length: to - from } }));
-    } else if (file && line.trim() === "") {
+    } else if (isFile) {
       const { "order-path": path, "paragraph-id": id } = place;
       const upload = { "image-file": file, "mime-type": file.type, "order-path": path, "paragraph-id": id };
       dispatch(event(":image/prep-upload", upload));

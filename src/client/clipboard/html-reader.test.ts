@@ -21,8 +21,29 @@ test.each([
     [[":image", { t: "A dot" }, undefined]],
   ],
   ['<img src="data:image/png;base64,AA" alt="Dot"><hr>', []],
+  [
+    'Hello <img src="https://a.b/1f600.png" alt="😀"> there<img src="https://a.b/x.gif" width="1" alt="">, 10<sup>6</sup> x<span style="vertical-align:super">2</span> H<sub>2</sub>O',
+    [[":general", { t: "Hello 😀 there, 10⁶ x² H₂O" }, undefined]],
+  ],
+  [
+    "<hr><p>Rain.</p><hr><p>Sun.</p><div><hr><p></p></div>",
+    [
+      [":general", { t: "Rain." }, undefined],
+      [":general", { t: "* * *" }, undefined],
+      [":general", { t: "Sun." }, undefined],
+    ],
+  ],
 ])("%s", (html, expected) => {
   expect(htmlToParagraphs(html).map((each) => [each.kind, each.content, each["checked?"]])).toEqual(expected);
+});
+
+test("a comment that Word copies along is neither a sign in the sentence nor a footnote", () => {
+  const html = `<p>She <a style="mso-comment-reference:MT_1">went</a><span class=MsoCommentReference><span><a
+    class=msocomanchor id="_anchor_1" href="#_msocom_1" name="_msoanchor_1">[MT1]</a></span></span> home.</p>
+    <div style='mso-element:comment-list'><hr class=msocomoff align=left size=1 width="33%"><div style='mso-element:comment'>
+    <div id="_com_1" class=msocomtxt><a name="_msocom_1"></a><p class=MsoCommentText><a href="#_msoanchor_1"
+    class=msocomoff>[MT1]</a>Why?</p></div></div></div>`;
+  expect(htmlToParagraphs(html, true).map(({ content }) => content)).toEqual([{ t: "She went home." }]);
 });
 
 test("titles and signatures keep their side of the page", () => {

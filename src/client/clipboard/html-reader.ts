@@ -11,6 +11,9 @@ import {
   type ParagraphId,
   splitRichText,
 } from "@model/document/rich-text";
+import { shiftedNumber } from "@model/document/text-patterns";
+import { isSignInText } from "@model/files/import/inline-signs";
+import { sceneBreak } from "@model/files/import/read-file";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
 
 const ignored =
@@ -99,6 +102,17 @@ function cellsOfLine(row: HTMLElement): readonly Element[] {
   return cells.length > 1 && cells.every(isShort) ? cells : [];
 }
 
+/** Numbers and words below or above the line: the tag or, in some word processors, a style says so. */
+function shiftOf({ parentElement }: Text): "superscript" | "subscript" | undefined {
+  const element = parentElement?.closest<HTMLElement>("sup, sub, [style*='vertical-align']");
+  const { localName, style } = element ?? {};
+  if (localName === "sup" || style?.verticalAlign === "super") return "superscript";
+  return localName === "sub" || style?.verticalAlign === "sub" ? "subscript" : undefined;
+}
+
+/** Word copies its comments along, each linked with a sign in the text as footnotes are. */
+const COMMENTS = "[style*='mso-element:comment-list'], .MsoCommentReference, a[href*='#_msocom_']";
+
 type Footnote = { readonly number: Element; readonly text: Element; readonly waysBack: readonly Element[] };
 
 /** Word processors and web pages link a footnote's number with its text further below, and that with each number. */
@@ -138,12 +152,23 @@ function linkedFootnotes(body: HTMLElement): readonly Footnote[] {
   return found.filter(({ number }) => !found.some(({ text }) => text.contains(number)));
 }
 
+/** A line may part what isn't copied: one at the edge parts nothing. */
+function withoutOuterLines(paragraphs: readonly ReadParagraph[], lines: ReadonlySet<ReadParagraph>) {
+  const isText = (each: ReadParagraph) => !lines.has(each);
+  return paragraphs.slice(Math.max(0, paragraphs.findIndex(isText)), paragraphs.findLastIndex(isText) + 1);
+}
+
+/** Whether a picture comes with it that has a place of its own. */
+export const hasPicture = (html: string | undefined): boolean =>
+  /<img\b/i.test(html ?? "") && htmlToParagraphs(html!).some(({ kind }) => kind === ":image");
+
 /**
  * Text and its styles, nothing else: the document that is parsed here neither runs nor loads anything. Where
  * footnotes can stand, they come last.
  */
 export function htmlToParagraphs(html: string, takesFootnotes = false): readonly ReadParagraph[] {
   const { body } = new DOMParser().parseFromString(html, "text/html");
+  for (const comment of body.querySelectorAll(COMMENTS)) comment.remove();
   const found = takesFootnotes ? linkedFootnotes(body) : [];
   const footnotes = found.map((footnote) => ({ ...footnote, ...newParagraph(":footnote") }));
   const markers = new Map<Node, ParagraphId>(footnotes.map(({ number, id }) => [number, id]));
@@ -169,6 +194,7 @@ function readText(
   apart: ReadonlySet<Node>,
 ): readonly ReadParagraph[] {
   const paragraphs: ReadParagraph[] = [];
+  const drawnLines = new Set<ReadParagraph>();
   let text = "";
   let ranges: MarkRange[] = [];
   let isInRow = false;
@@ -195,11 +221,13 @@ function readText(
   };
   const walk = (node: Node, block: Block, marks: Marks, keepsLines: boolean): void => {
     if (node instanceof Text) {
+      const shift = /\d/.test(node.data) ? shiftOf(node) : undefined;
       const lines = keepsLines ? node.data.split(/\r?\n/) : [node.data.replace(/[ \t\r\n\f]+/g, " ")];
       lines.forEach((line, index) => {
         if (index > 0) finish(block, true);
         const spaced = !keepsLines && (text === "" || text.endsWith(" ")) ? line.replace(/^ /, "") : line;
-        append(cleanText(spaced.replace(/\s/g, " ")), marks);
+        const words = cleanText(spaced.replace(/\s/g, " "));
+        append(shift ? shiftedNumber(words, shift) : words, marks);
       });
       return;
     }
@@ -211,10 +239,23 @@ function readText(
     }
     if (node.hidden || node.style.display === "none" || isListSign(node)) return;
     const isBlock = blocks.test(node.localName);
+    const description = cleanText(node.getAttribute("alt") ?? "");
+    if (
+      node.localName === "img" &&
+      isSignInText(description, [node.getAttribute("width"), node.getAttribute("height")])
+    ) {
+      append(description, marks);
+      return;
+    }
     const source = node.localName === "img" ? node.getAttribute("src") : null;
     if (source && /^\s*data:/i.test(source)) return;
     if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
-    if (source) paragraphs.push(imageParagraph(cleanText(node.getAttribute("alt") ?? ""), source));
+    if (source) paragraphs.push(imageParagraph(description, source));
+    if (node.localName === "hr" && !isInRow) {
+      const drawn = sceneBreak();
+      drawnLines.add(drawn);
+      paragraphs.push(drawn);
+    }
     const before = paragraphs.length;
     const inner = isBlock ? { ...blockOf(node, block), align: alignmentOf(node) ?? block.align } : block;
     const innerMarks = mergeMarks(marks, marksOf(node));
@@ -236,5 +277,5 @@ function readText(
   const plain: Block = { kind: ":general" };
   for (const child of root.childNodes) walk(child, plain, {}, false);
   finish(plain);
-  return paragraphs;
+  return withoutOuterLines(paragraphs, drawnLines);
 }

@@ -42,7 +42,7 @@ import {
   takesFootnotes,
   withNewIds,
 } from "./footnotes";
-import { htmlToParagraphs } from "./html-reader";
+import { hasPicture, htmlToParagraphs } from "./html-reader";
 import { placeQuotations } from "./quotations";
 
 declare module "@client/core/loop/events" {
@@ -271,7 +271,9 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const { state } = context;
   const { "order-path": path = currentOrder(state), "document-paste?": isOverSelection, text = "" } = paste;
   const recorded = paste["uploaded?"] ? undefined : recordedParagraphs(state, paste);
-  if (isOverSelection && !recorded && !paste.paragraphs && !text.trim().includes("\n")) {
+  const plain = defaultKind(state, path);
+  const isLine = !text.trim().includes("\n") && !(plain === ":general" && hasPicture(paste.html));
+  if (isOverSelection && !recorded && !paste.paragraphs && isLine) {
     const typed = text.replace(/[\r\n]/g, "");
     if (typed === "") return undefined;
     return {
@@ -283,7 +285,6 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     const message = context.text("paste/refused", "Cannot paste paragraphs into %1", [refused]);
     return { dispatch: [event(":notifications/show", { "flash?": true, message })] };
   }
-  const plain = defaultKind(state, path);
   const own = recorded ?? paste.paragraphs;
   const foreign = own ? [] : foreignParagraphs(paste, plain, takesFootnotes(state, path));
   const offered = kindsOffered(state, path);

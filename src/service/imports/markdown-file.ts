@@ -16,6 +16,7 @@ import {
   comparableTitle,
   paragraphPerLine,
   type ReadFile,
+  sceneBreak,
   sliceRichText,
   trimRichText,
 } from "@model/files/import/read-file";
@@ -174,8 +175,7 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
     }
     if (token.tag === "blockquote") quotes += token.nesting;
     // Between scenes of a novel it is a part of the text.
-    if (token.type === "hr")
-      return [newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } })];
+    if (token.type === "hr") return [sceneBreak()];
     if (token.type === "code_block" && BEGINS_WITH_ITEM.test(`    ${token.content}`))
       return blockParagraphs(parsed(token.content).tokens, footnotes).map((each) => {
         const level = (each["indent-level"] ?? 0) + lists.length + 1;

@@ -10,6 +10,7 @@ import {
   paragraphPerLine,
   type ReadFile,
   richTextParts,
+  sceneBreak,
   sliceRichText,
   trimRichText,
 } from "@model/files/import/read-file";
@@ -282,8 +283,7 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
         startsPage = false;
       }
     // Paragraphs with the same line have one below them all; a heading's belongs to its look.
-    if (hasLineBelow(node) && !hasLineBelow(nodes[index + 1]) && isPlain)
-      paragraphs.push(newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } }));
+    if (hasLineBelow(node) && !hasLineBelow(nodes[index + 1]) && isPlain) paragraphs.push(sceneBreak());
     const [first, ...others] = await picturesOf(node, pictures);
     if (!first) continue;
     const isOnTop = startsPage && wasBroken;

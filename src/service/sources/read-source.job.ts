@@ -1,4 +1,6 @@
 import { defineJob } from "@engines/jobs/define-job";
+import { shiftedNumber } from "@model/document/text-patterns";
+import { isEmoji, isSignInText } from "@model/files/import/inline-signs";
 import { readPrintedDocument, wholeWords } from "@model/files/import/printed-document";
 import { UnreadableFile } from "@model/files/import/read-file";
 import { withoutRunningLines } from "@model/files/import/running-lines";
@@ -68,22 +70,24 @@ type PageNode = {
 const TEXT_NODE = 3;
 const BLOCKS = /^(p|div|section|article|h[1-6]|li|dt|dd|blockquote|pre|tr|figure|br|hr|ul|ol|table)$/i;
 
-/** Less is an icon, or counts the readers. */
-const LEAST_PIXELS = 32;
-
 function pictureOf(image: PageNode, base: string | undefined): SourcePiece | undefined {
   const told = (name: string) => image.getAttribute?.(name)?.trim() ?? "";
   const source = told("src") || told("srcset").split(/,?\s/)[0]!;
-  const isIcon = ["width", "height"].some((side) => Number.parseInt(told(side), 10) < LEAST_PIXELS);
+  const isSign = isSignInText(told("alt"), [told("width"), told("height")]);
   const address = URL.canParse(source, base) ? new URL(source, base).href : "";
-  return isIcon || !/^https?:/.test(address) ? undefined : { text: told("alt"), picture: address };
+  return isSign || !/^https?:/.test(address) ? undefined : { text: told("alt"), picture: address };
 }
 
 /** The blocks of an article. A picture has the words below it. */
 function piecesOf(root: PageNode, base: string | undefined): SourcePiece[] {
   const pieces: { text: string; picture?: string; isCaption?: boolean }[] = [{ text: "" }];
-  const walk = (node: PageNode): void => {
-    if (node.nodeType === TEXT_NODE) pieces.at(-1)!.text += node.textContent ?? "";
+  const walk = (node: PageNode, shift?: "superscript" | "subscript"): void => {
+    if (node.nodeType === TEXT_NODE) {
+      const words = node.textContent ?? "";
+      pieces.at(-1)!.text += shift ? shiftedNumber(words, shift) : words;
+    }
+    const description = /^img$/i.test(node.nodeName) ? (node.getAttribute?.("alt") ?? "") : "";
+    if (isEmoji(description)) pieces.at(-1)!.text += description;
     if (/^t[dh]$/i.test(node.nodeName)) pieces.at(-1)!.text += " ";
     const picture = /^img$/i.test(node.nodeName) ? pictureOf(node, base) : undefined;
     if (picture) pieces.push(picture, { text: "" });
@@ -93,7 +97,12 @@ function piecesOf(root: PageNode, base: string | undefined): SourcePiece[] {
     }
     const isBlock = BLOCKS.test(node.nodeName);
     if (isBlock) pieces.push({ text: "" });
-    for (const child of node.childNodes) walk(child);
+    const inner = /^sup$/i.test(node.nodeName)
+      ? "superscript"
+      : /^sub$/i.test(node.nodeName)
+        ? "subscript"
+        : shift;
+    for (const child of node.childNodes) walk(child, inner);
     if (isBlock) pieces.push({ text: "" });
   };
   walk(root);

@@ -47,6 +47,10 @@ export class UnreadableFile extends Error {}
 /** A row of signs, or a lone "#". It stands in the middle. */
 export const partsScenes = (line: string): boolean => /^(?:#|([*~#_-])(?: *\1)+)$/.test(line);
 
+/** What parts two scenes in prose, from a drawn line. */
+export const sceneBreak = (): Paragraph =>
+  newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } });
+
 /** The same for two ways to write one title, as in the name of a file. */
 export const comparableTitle = (title: string): string =>
   title
