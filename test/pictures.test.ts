@@ -77,6 +77,24 @@ test("pasted pictures are kept with the script; one that fails can be tried agai
   await expectSaved("One?", "Two", "picture", "Three!");
 });
 
+test("a picture that is copied with its caption alone comes in with it", async () => {
+  const draft = await writer.newDraft([[":general", "One"]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await page.locator("[data-text-of]").first().click();
+  await page.keyboard.press("End");
+  const picture = `<img src="${home()}/b.gif" alt="A bird">`;
+  await pasteHtml(page, "A gull", `<figure>${picture}<figcaption>A gull</figcaption></figure>`);
+  await expect
+    .poll(async () => {
+      const all = paragraphsOf(await writer.document(draft));
+      return all.map((each) => [each.kind, each.content?.t, Boolean(each["image-id"])]);
+    }, patient)
+    .toEqual([
+      [":general", "One", false],
+      [":image", "A gull", true],
+    ]);
+});
+
 test("a picture or a paste whose writer has gone on to another draft waits to be taken back to its own", async () => {
   const [other, draft] = [
     await writer.newDraft([[":general", "Gulls"]]),
