@@ -182,12 +182,13 @@ describe("a series", () => {
 describe("the assistant", () => {
   const beat = (text: string, level: number) => ({ text, synopsis: `About ${text}`, level });
 
-  test("drafts an outline into the document", async () => {
+  test("drafts an outline for the window that asked", async () => {
     const { draft } = await newScript(ada);
     answers.push(JSON.stringify({ beats: [beat("A", 1), beat("B", 2), beat("C", 1)] }));
     ada.send(":ai.outlining/run", { topic: topicOf(draft), "idea-rt": { t: "A flood" }, length: "short" });
-    await ada.next(":ai.outlining.backend/done");
-    expect(boardOf(await head(draft))).toBe("New Act: A B | New Act: C");
+    const { changes } = await ada.next(":ai.outlining.backend/done");
+    expect(changes).toMatchObject([{ text: "A" }, { text: "B" }, { text: "C" }]);
+    expect(boardOf(await head(draft))).toBe("");
     expect(model.asked.at(-1)?.messages.at(-1)?.content).toContain("A flood");
   });
 

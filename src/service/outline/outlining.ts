@@ -1,9 +1,9 @@
-// The assistant drafts an outline into the document, or proposes changes to the window that asked.
+// The assistant drafts an outline or proposes changes. The window that asked puts them into the document.
 
 import { isRichText as isRichTextShape } from "@model/document/field-shapes";
 import { emptyRichText, type RichText } from "@model/document/rich-text";
 import type { HoldsOutline } from "@model/outline/beat-ops";
-import { suggestionOps } from "@model/outline/suggestions";
+import type { OutlineChange } from "@model/outline/suggestions";
 import type { Account } from "@service/accounts/records";
 import { askForJson } from "@service/ai/ask-for-json";
 import type { Job } from "@service/ai/jobs";
@@ -15,7 +15,7 @@ import { serveMessage } from "@service/requests/registry";
 import { type Fields, fieldsOf, optionalId, optionalText, Refusal } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
-import { changeOutline, outlineOf, writableDraft } from "./drafts";
+import { outlineOf, writableDraft } from "./drafts";
 import {
   beatNames,
   CHANGES_JOB,
@@ -64,22 +64,25 @@ function reasonOf(error: unknown): string | undefined {
 }
 
 /** Nothing, and the window is told so, unless the account may write in the draft. */
-function askerOf(service: Service, connection: Connection, { topic }: Fields): Asker | undefined {
+function askerOf(service: Service, connection: Connection, fields: Fields): Asker | undefined {
   const asker = {
     service,
     connection,
     account: signedInAccount(service, connection),
-    draftId: draftIdOf(topic),
+    draftId: draftIdOf(fields["topic"]),
   };
   if (mayWrite(asker)) return asker;
-  connection.send(":ai.outlining.backend/error", { topic: [":drafts", asker.draftId] });
+  connection.send(":ai.outlining.backend/error", {
+    topic: [":drafts", asker.draftId],
+    "request-id": optionalId(fields, "request-id"),
+  });
   return undefined;
 }
 
-async function draftOutline(asker: Asker, fields: Fields): Promise<void> {
-  const { service, account, draftId } = asker;
+function draftOutline(asker: Asker, fields: Fields): Promise<readonly OutlineChange[]> {
+  const { service, draftId } = asker;
   const length = optionalText(fields, "length", 2000);
-  const changes = await service.ai.run(jobOf(asker), (model, signal) => {
+  return service.ai.run(jobOf(asker), (model, signal) => {
     const state = outlineOf(service, draftId);
     const idea = spelledOut(state, richTextOf(fields["idea-rt"]), model.contextCharacters * 0.8).withMaterial;
     const content = `Target length: ${length}\n\nIdea: ${idea}`;
@@ -90,24 +93,17 @@ async function draftOutline(asker: Asker, fields: Fields): Promise<void> {
       readDraft,
     );
   });
-  service.store.transaction(() => {
-    const drafted = suggestionOps(outlineOf(service, draftId), changes, {
-      actName: "New Act",
-      isFinal: true,
-    });
-    changeOutline(service, account.id, draftId, drafted?.ops ?? []);
-  });
 }
 
 serveMessage(":ai.outlining/run", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const asker = askerOf(service, connection, fields);
   if (!asker) return;
-  const topic = [":drafts", asker.draftId];
-  connection.send(":ai.outlining.backend/running", { topic });
+  const request = { topic: [":drafts", asker.draftId], "request-id": optionalId(fields, "request-id") };
+  connection.send(":ai.outlining.backend/running", request);
   draftOutline(asker, fields).then(
-    () => connection.send(":ai.outlining.backend/done", { topic }),
-    (error) => connection.send(":ai.outlining.backend/error", { topic, message: reasonOf(error) }),
+    (changes) => connection.send(":ai.outlining.backend/done", { ...request, changes }),
+    (error) => connection.send(":ai.outlining.backend/error", { ...request, message: reasonOf(error) }),
   );
 });
 

@@ -5,7 +5,7 @@ import { TextInput } from "@client/ui/inputs/TextInput";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { PromptField } from "@features/context-picker/PromptField";
-import { FIRST_LENGTH, promptFlag } from "./suggestion-events";
+import { FIRST_LENGTH } from "./suggestion-events";
 
 /** Asks the assistant for a first outline. */
 export function OutlinePrompt() {
@@ -43,9 +43,7 @@ export function OutlinePrompt() {
         <SaveButton loading={isRunning} onClick={event(":ai.outlining/start")}>
           {text("ai.outlining/create", "Create outline draft")}
         </SaveButton>
-        <SecondaryButton onClick={event(":ui/toggle", { flag: promptFlag })}>
-          {text("cancel", "Cancel")}
-        </SecondaryButton>
+        <SecondaryButton onClick={event(":ai.outlining/cancel")}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>
   );

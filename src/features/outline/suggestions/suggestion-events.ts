@@ -5,9 +5,11 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { equal } from "@model/data";
+import { type Dict, equal, isEmptyMap, lookup } from "@model/data";
 import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { asImported } from "@model/journal/changes-text";
 import type { Ids } from "@model/outline/outline";
@@ -26,19 +28,29 @@ export type Session = {
 };
 
 type Answer = { readonly topic?: Topic; readonly message?: string };
+type OfRequest = Answer & { readonly "request-id"?: string };
 type OfSession = { readonly "session-id": string };
 type Request = readonly [id: ":ai.outlining/run" | ":ai.outlining.question/run", payload: object];
 
 declare module "../state" {
   interface OutlineState {
-    readonly "drafting?"?: boolean;
+    /** The question that is on its way to the service. It stays in its field until then. */
+    readonly asking?: RichText | null;
     readonly sessions?: readonly Session[];
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface State {
+    /** By their drafts, the requests for an outline whose answer is still wanted. */
+    readonly "wanted-outlines"?: Dict<Topic, string>;
   }
 }
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":ai.outlining/running?": () => boolean | undefined;
+    ":ai.outlining/wanted": () => State["wanted-outlines"];
+    ":ai.outlining/running?": () => boolean;
     ":ai.outlining/sessions": () => readonly Session[] | undefined;
   }
 }
@@ -46,11 +58,13 @@ declare module "@client/core/views/queries" {
 declare module "@client/core/loop/events" {
   interface Events {
     ":ai.outlining/start": null;
+    ":ai.outlining/cancel": null;
     ":ai.outlining/send": { readonly request: Request };
     ":ai.outlining/check-line": null;
-    ":ai.outlining.backend/running": Answer;
-    ":ai.outlining.backend/done": Answer;
-    ":ai.outlining.backend/error": Answer;
+    ":ai.outlining.backend/running": OfRequest;
+    ":ai.outlining.backend/done": OfRequest & { readonly changes: readonly OutlineChange[] };
+    ":ai.outlining.backend/error": OfRequest;
+    ":ai.outlining/insert-draft": { readonly changes: readonly OutlineChange[] };
     ":ai.outlining.question/run": null;
     ":ai.outlining/suggest-for-beat": { readonly "beat-id": ParagraphId };
     ":ai.outlining.session/running": Answer & Session;
@@ -69,13 +83,21 @@ export const promptFlag = ":board/ai-outline-prompt?";
 export const QUESTION_ID = "outlining-question";
 export const FIRST_LENGTH = "an essay of 5000 words";
 
-const draftingPath = [":edit", ":outline", ":drafting?"];
+const askingPath = [":edit", ":outline", ":asking"] as const;
 const sessionsPath = [":edit", ":outline", ":sessions"];
 
-pathQueries({ ":ai.outlining/running?": draftingPath, ":ai.outlining/sessions": sessionsPath });
+const wantedOutline = (state: State, topic = state.topic): string | undefined =>
+  topic && lookup(state["wanted-outlines"], topic);
+
+pathQueries({ ":ai.outlining/wanted": [":wanted-outlines"], ":ai.outlining/sessions": sessionsPath });
+query(":ai.outlining/running?", () => ({
+  inputs: [question(":ai.outlining/wanted"), question(":topic")],
+  derive: (wanted: State["wanted-outlines"], topic: Topic | undefined) =>
+    Boolean(topic && lookup(wanted, topic)),
+}));
 
 const sessionsOf = (state: State) => state.edit?.outline?.sessions ?? [];
-const drafting = (isOn: boolean) => [{ p: draftingPath, set: isOn }];
+const unwanted = (topic: Topic) => ({ p: [":wanted-outlines"], unset: topic });
 
 const changeSessions = (
   state: State,
@@ -108,8 +130,11 @@ function typed(state: State, setting: ":ai-outline-idea" | ":ai-outlining-questi
   return isRichText(value) ? value : emptyRichText;
 }
 
-function ask(context: HandlerContext, request: Request): Effects {
-  const failed = event(":ai.outlining.backend/error", { topic: context.state.topic });
+function ask(context: HandlerContext, request: Request, requestId?: string): Effects {
+  const failed = event(":ai.outlining.backend/error", {
+    topic: context.state.topic,
+    "request-id": requestId,
+  });
   const send = whenAllSent(context, event(":ai.outlining/send", { request }), failed);
   return { dispatch: [isChannelConnected(context.state) ? send : failed] };
 }
@@ -119,54 +144,83 @@ handle(":ai.outlining/send", ({ state }, { request: [id, payload] }) => ({
 }));
 
 handle(":ai.outlining/start", (context) => {
-  const { state, text } = context;
-  if (state.edit?.outline?.["drafting?"]) return;
+  const { state, text, newId } = context;
+  if (!state.topic || wantedOutline(state)) return;
   const idea = typed(state, ":ai-outline-idea");
   if (!idea.t.trim()) {
     const message = text("ai.outlining/needs-idea", "Idea can't be empty");
     return { dispatch: [event(":notifications/show", { kind: ":warn", "disappear-after": 3000, message })] };
   }
   const length = uiSetting(state, ":ai-outline-length") ?? FIRST_LENGTH;
-  return { "apply-ops": drafting(true), ...ask(context, [":ai.outlining/run", { "idea-rt": idea, length }]) };
+  const id = newId();
+  return {
+    "apply-ops": [setAt([":wanted-outlines", state.topic], id)],
+    ...ask(context, [":ai.outlining/run", { "idea-rt": idea, length, "request-id": id }], id),
+  };
 });
 
-handle(
-  ":ai.outlining.backend/running",
-  forOpenDraft(() => ({ "apply-ops": drafting(true) })),
-);
+const closePrompt = event(":ui/toggle-off", { flag: promptFlag });
 
-handle(
-  ":ai.outlining.backend/done",
-  forOpenDraft(() => ({
-    "apply-ops": drafting(false),
-    "dispatch-after": [event(":ui/toggle-off", { flag: promptFlag })],
-  })),
-);
-
-handle(
-  ":ai.outlining.backend/error",
-  forOpenDraft((context, { message }) => ({ "apply-ops": drafting(false), ...aiError(context, message) })),
-);
-
-handle(":ai.outlining.question/run", (context) => ({
-  ...ask(context, [
-    ":ai.outlining.question/run",
-    { "question-rt": typed(context.state, ":ai-outlining-question") },
-  ]),
-  "dispatch-after": [event(":ui/set-value", { setting: ":ai-outlining-question", value: emptyRichText })],
-  "send-commands": [{ "paragraph-id": QUESTION_ID, command: command(":quill/reset", emptyRichText) }],
+handle(":ai.outlining/cancel", ({ state: { topic } }) => ({
+  "apply-ops": topic ? [unwanted(topic)] : [],
+  "dispatch-after": [closePrompt],
 }));
+
+// The window has waited since it asked, and may have cancelled by now.
+handle(":ai.outlining.backend/running", () => {});
+
+handle(":ai.outlining.backend/done", ({ state }, { topic, "request-id": id, changes }) => {
+  if (!topic || !id || wantedOutline(state, topic) !== id) return;
+  const then = event(":ai.outlining/insert-draft", { changes });
+  return { "apply-ops": [unwanted(topic)], dispatch: [event(":transition/answer", { topic, then })] };
+});
+
+handle(":ai.outlining/insert-draft", (context, { changes }) => {
+  const { state, text } = context;
+  const how = { actName: text("board/new-act", "New Act"), isFinal: true };
+  const drafted = suggestionOps(state, changes, how);
+  if (!drafted) return aiError(context);
+  return { "document-ops": drafted.ops.map(asImported), "dispatch-after": [closePrompt] };
+});
+
+handle(":ai.outlining.backend/error", (context, { topic, "request-id": id, message }) => {
+  const { state } = context;
+  if (!topic || (id && wantedOutline(state, topic) !== id)) return;
+  const isHere = equal(topic, state.topic);
+  return {
+    "apply-ops": id ? [unwanted(topic)] : isHere ? [setAt(askingPath, null)] : [],
+    ...(isHere ? aiError(context, message) : {}),
+  };
+});
+
+handle(":ai.outlining.question/run", (context) => {
+  if (context.state.edit?.outline?.asking) return;
+  const question = typed(context.state, ":ai-outlining-question");
+  return {
+    "apply-ops": [setAt(askingPath, question)],
+    ...ask(context, [":ai.outlining.question/run", { "question-rt": question }]),
+  };
+});
 
 handle(":ai.outlining/suggest-for-beat", (context, of) => ({
   ...ask(context, [":ai.outlining.question/run", of]),
   "dispatch-after": [event(":sidebar-right/open", { tab: ":suggestions", "pin?": true })],
 }));
 
+const emptyQuestion: Effects = {
+  "dispatch-after": [event(":ui/set-value", { setting: ":ai-outlining-question", value: emptyRichText })],
+  "send-commands": [{ "paragraph-id": QUESTION_ID, command: command(":quill/reset", emptyRichText) }],
+};
+
 handle(
   ":ai.outlining.session/running",
-  forOpenDraft((_, { topic: _topic, ...session }) => ({
-    "apply-ops": [{ p: sessionsPath, "append-v": [session] }],
-  })),
+  forOpenDraft(({ state }, { topic: _topic, ...session }) => {
+    const added: Effects = { "apply-ops": [{ p: sessionsPath, "append-v": [session] }] };
+    if (session["beat-id"]) return added;
+    // What the writer has begun meanwhile stays.
+    const isSent = equal(state.edit?.outline?.asking, typed(state, ":ai-outlining-question"));
+    return mergeEffects(added, { "apply-ops": [setAt(askingPath, null)] }, isSent ? emptyQuestion : {});
+  }),
 );
 
 const fail = (context: HandlerContext, id: string, message?: string): Effects =>
@@ -202,10 +256,12 @@ const isWaiting = (session: Session): boolean => !session.beats && !session.stat
 
 handle(":ai.outlining/check-line", (context) => {
   const { state } = context;
-  const runs = state.edit?.outline?.["drafting?"] || sessionsOf(state).some(isWaiting);
-  if (!runs || isChannelConnected(state)) return;
+  if (isChannelConnected(state)) return;
+  const wanted = state["wanted-outlines"];
+  const runs = !isEmptyMap(wanted) || state.edit?.outline?.asking || sessionsOf(state).some(isWaiting);
+  if (!runs) return;
   return mergeEffects(
-    { "apply-ops": drafting(false) },
+    { "apply-ops": [setAt([":wanted-outlines"], undefined), setAt(askingPath, null)] },
     changeSessions(state, isWaiting, { status: ":error" }),
     aiError(context),
   );
