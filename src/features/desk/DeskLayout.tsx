@@ -129,7 +129,7 @@ function Page({ header, keepsHeader, below, children }: PageProps) {
       {(keepsHeader || !isNarrow) && <header className="desk-header">{header}</header>}
       <div className="desk-panel">{children}</div>
       {!isNarrow && below}
-      {canImport && !isNarrow && <DropZone />}
+      {canImport && <DropZone />}
     </div>
   );
 }

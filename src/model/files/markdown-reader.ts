@@ -36,12 +36,17 @@ function prefixKind(line: string): Keyword | undefined {
   return /^\d+[.)]$/.test(word) ? ":list-numbered" : kindsByPrefix.get(word);
 }
 
-type Neighbours = { readonly isLastBlank: boolean; readonly isNextBlank: boolean };
+type Neighbours = {
+  readonly isLastBlank: boolean;
+  readonly isNextBlank: boolean;
+  /** Empty lines part the paragraphs of this text. */
+  readonly hasGaps: boolean;
+};
 
 function screenplayKind(
   previous: Previous,
   line: string,
-  { isLastBlank, isNextBlank }: Neighbours,
+  { isLastBlank, isNextBlank, hasGaps }: Neighbours,
 ): Keyword | undefined {
   const lower = line.toLowerCase();
   const isSpoken = previous === ":parens" || previous === ":character";
@@ -59,7 +64,9 @@ function screenplayKind(
   if (!isSpoken && (hasScenePrefix(line) || /^\.[^.]/.test(line))) return ":scene";
   if (!isSpoken && looksInCapitals(line)) return isNextBlank ? ":shot" : ":character";
   if ((previous === ":dialogue" || previous === ":character") && line.startsWith("(")) return ":parens";
-  const goesOn = previous === ":dialogue" && !isLastBlank && !line.startsWith("!");
+  // Word processors copy a script without them: what follows a speech there is action.
+  const isSameText = hasGaps ? !isLastBlank : /^\p{Ll}/u.test(line);
+  const goesOn = previous === ":dialogue" && isSameText && !line.startsWith("!");
   return isSpoken || goesOn ? ":dialogue" : undefined;
 }
 
@@ -124,6 +131,7 @@ const indentLevel = (line: string): number => Math.round((/^\s*(?=[-*\d])/.exec(
 export function markdownToParagraphs(text: string, defaultKind: Keyword): readonly ReadParagraph[] {
   const raw = text.split(/\r?\n/);
   const lines = raw.map((line) => line.replaceAll("\0", "").replace(/\s/g, " ").trim());
+  const hasGaps = lines.slice(lines.findIndex(Boolean), lines.findLastIndex(Boolean)).includes("");
   const paragraphs: ReadParagraph[] = [];
   let previous: Previous;
   const add = (paragraph: ReadParagraph) => {
@@ -142,7 +150,7 @@ export function markdownToParagraphs(text: string, defaultKind: Keyword): readon
       continue;
     }
     const next = lines[index + 1];
-    const neighbours = { isLastBlank: !lines[index - 1], isNextBlank: !next };
+    const neighbours = { isLastBlank: !lines[index - 1], isNextBlank: !next, hasGaps };
     const paragraph = screenplayParagraph(screenplayKind(previous, line, neighbours) ?? defaultKind, line);
     const [cue, speech] = paragraphs.slice(-2);
     const isSecondCue = paragraph.kind === ":character" && SECOND_CUE.test(line) && !lines[index + 2];

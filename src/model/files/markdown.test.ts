@@ -131,6 +131,13 @@ test("a speech goes on in the lines right under it, and only capitals make a tra
   );
 });
 
+test("in a script without empty lines action follows a speech", () => {
+  const text = "ANN\nWhere is he? I have\nwaited.\nShe goes to the window.\nBOB\nHere.\n";
+  expect(markdownToParagraphs(text, ":action").map(({ kind }) => kind)).toEqual(
+    ":character :dialogue :dialogue :action :character :dialogue".split(" "),
+  );
+});
+
 test("what has no capital letters is no shot and no speaker", () => {
   const text = "הגלים נשברים.\n\n彼は走る。\n\n* * *\n\n41\n\n* * *\nHe waits.";
   expect(markdownToParagraphs(text, ":action").map(({ kind }) => kind)).toEqual(Array(6).fill(":action"));

@@ -15,6 +15,7 @@ const TARGET = "drop-zone";
 export function DropZone() {
   const app = useApp();
   const isOver = useOpen(flag);
+  const isNarrow = useQuery(":window/narrow?");
   const isOnDesk = isDeskTopic(useQuery(":topic"));
   const { open, input } = useFileDialog({ extensions: dropExtensions, "multiple?": true }, (files) =>
     app.dispatch(event(":import/drop-files", { "ok?": true, files, target: TARGET })),
@@ -30,9 +31,11 @@ export function DropZone() {
         onDrop={dropFiles(app, true, TARGET)}
       >
         <Icon icon=":arrow/fat-lines-down" size={16} noColor />
-        {isOnDesk
-          ? app.text("desk/drop-files", "Drop files to import...")
-          : app.text("desk/drop-files-new", "Drop files here to import as a new script...")}
+        {isNarrow
+          ? app.text("desk/import-files", "Import files")
+          : isOnDesk
+            ? app.text("desk/drop-files", "Drop files to import...")
+            : app.text("desk/drop-files-new", "Drop files here to import as a new script...")}
       </button>
       {input}
     </>
