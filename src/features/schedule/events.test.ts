@@ -263,6 +263,25 @@ test("a drag moves what is selected in sight, and a group's strips of that day o
   window.app.dispatch(event(":schedule/select-row", { "row-id": null }));
 });
 
+test.each([":board", ":resource"] as const)(
+  "what a step backwards moves is selected, also from %s",
+  async (mode) => {
+    const open = (to: typeof mode) =>
+      window.app.dispatch(event(":schedule.views/discard-switch", { mode: to }));
+    const selectedId = () => chosen(window.state).selection?.["row-id"] ?? undefined;
+    open(":board");
+    const [moved] = boardOrder(window.state, shownBoardId(window.state)).filter((id) =>
+      stripById(window.state, id),
+    );
+    await edits(event(":schedule/unschedule-strip", { "strip-id": moved! }));
+    window.app.dispatch(event(":schedule/select-row", { "row-id": null }));
+    open(mode);
+    await edits(event(":undo"));
+    expect([activeView(window.state).mode, selectedId()]).toEqual([":board", moved]);
+    window.app.dispatch(event(":schedule/select-row", { "row-id": null }));
+  },
+);
+
 test("whoever has dates keeps them when all others are marked as always available", async () => {
   const [mara, jon] = ["MARA", "JON"].map(
     (name) => scheduleResources(window.state).find(({ content }) => content?.t.toUpperCase() === name)!.id,

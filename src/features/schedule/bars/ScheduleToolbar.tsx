@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
+import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
 import { useSidebar } from "@client/shell/sidebar/Sidebar";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
@@ -267,6 +268,7 @@ export function ScheduleToolbar({ boardId }: { readonly boardId: ParagraphId | u
   const hasLeftPin = useSidebar("sidebar")?.isFloating;
   const hasRightPin = useSidebar("sidebar-right")?.isFloating;
   const isNarrow = useQuery(":window/narrow?");
+  const mayWrite = useMayWrite();
   const board = useItem(boardId, ":schedule/board");
   return (
     <div
@@ -285,6 +287,7 @@ export function ScheduleToolbar({ boardId }: { readonly boardId: ParagraphId | u
         {isNarrow ? <NarrowPanels /> : board && <Step>{boardName(text, board)}</Step>}
         {naming ? <NameInput name={naming["edit-name"]} /> : <TitleArea />}
         <span className="ml-auto" />
+        {isNarrow && mayWrite && !naming && <HistoryButtons />}
         {!naming && boardId && <Controls boardId={boardId} />}
       </div>
       {scriptId && entryId && <VersionRow scriptId={scriptId} entryId={entryId} />}

@@ -206,6 +206,7 @@ function WindowedTable(props: TableProps) {
   const app = useApp();
   const scroller = useRef<HTMLDivElement>(null);
   const selectedId = useQuery(":schedule/inspected")?.id;
+  const selection = useQuery(":schedule/selection");
   // Scrolled out of sight these two stay, or the drag would never end and what is typed would be cut short.
   const selected = ids.indexOf(selectedId ?? "");
   const dragged = ids.indexOf(useQuery(":schedule/dragged-id") ?? "");
@@ -228,7 +229,7 @@ function WindowedTable(props: TableProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a co-writer who moves the row must not scroll this table
   useEffect(() => {
     if (selected >= 0) list.scrollToIndex(selected);
-  }, [selectedId]);
+  }, [selectedId, selection]);
 
   const lead = widthOf(props.columns);
   const daysInSight = useDaysInSight(scroller, lead, props.days?.width);

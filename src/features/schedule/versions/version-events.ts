@@ -17,6 +17,7 @@ import {
   mainBoard,
   placeOfRow,
   replacementOf,
+  scheduleItem,
 } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import { areReplaced, goingOnOps, writtenPlaces } from "@model/schedule/operations/going-on";
@@ -30,9 +31,19 @@ import {
   upgradeBoardOps,
 } from "@model/schedule/operations/versions";
 import type { ScheduleSettings } from "@model/schedule/types";
-import { editing, endUpgradeNotice, inSchedule, shownBoardId, upgradeNotice } from "../state";
+import {
+  choosingOn,
+  chosen,
+  editing,
+  endUpgradeNotice,
+  inSchedule,
+  shownBoardId,
+  upgradeNotice,
+} from "../state";
+import { activeView } from "../views/view-state";
 import { wizardSettings } from "./settings-events";
 
+type Ids = readonly ParagraphId[];
 type OfBoard = { readonly "board-id": ParagraphId };
 
 declare module "@client/ui/forms" {
@@ -50,8 +61,11 @@ declare module "@client/ui/forms" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** The steps backwards or forwards changed these paragraphs. */
-    ":schedule/undone": { readonly ids: readonly ParagraphId[] };
+    /** The steps backwards or forwards changed these paragraphs, and moved some. */
+    ":schedule/undone": {
+      readonly ids: readonly ParagraphId[];
+      readonly "moved-ids"?: readonly ParagraphId[];
+    };
     /** Opens the form for a new version. */
     ":schedule/create-board": null;
     ":schedule/new-board-cancel": null;
@@ -77,7 +91,12 @@ const renameSetting = ":schedule/rename-board-name";
 followEdits(({ state, event: [cause] }, operations) => {
   if (cause !== ":apply-undo-ops" || !state.document?.schedule) return undefined;
   const ids = operations.flatMap((each) => toPathOperations(each)).map(({ p }) => String(p[2]));
-  return { "dispatch-after": [event(":schedule/undone", { ids: [...new Set(ids)] })] };
+  const moved = operations.flatMap(([kind, params]) =>
+    kind === ":paragraphs/move" ? params["paragraph-ids"] : [],
+  );
+  return {
+    "dispatch-after": [event(":schedule/undone", { ids: [...new Set(ids)], "moved-ids": moved })],
+  };
 });
 
 // A sentence that was begun before others replaced its version goes on in both.
@@ -99,13 +118,47 @@ followEvents(({ state, event: handled }, effects) => {
   };
 });
 
-handle(":schedule/undone", ({ state }, { ids }) => {
+const tableKinds = {
+  ":sheet": ":schedule/sheet",
+  ":resource": ":schedule/resource",
+  ":dood": ":schedule/resource",
+} as const;
+
+/** Selects what has changed where it is looked at. The board opens for a row that moved on it. */
+function revealing(state: State, ids: Ids, movedIds: Ids): Effects | undefined {
+  const boardId = shownBoardId(state);
+  const { mode } = activeView(state);
+  const isRow = (id: ParagraphId) => placeOfRow(state, id)?.board.id === boardId;
+  const isShown = (id: ParagraphId) =>
+    mode in tableKinds
+      ? scheduleItem(state, id)?.kind === tableKinds[mode as keyof typeof tableKinds]
+      : isRow(id);
+  const changed = [...movedIds, ...ids].filter(isShown);
+  const { selection, "selected-ids": selected } = chosen(state);
+  const known = changed.find((id) => id === selection?.["row-id"]);
+  if (known) return { "apply-ops": choosingOn(boardId, { selection: { ...selection! } }) };
+  if (changed.some((id) => selected?.includes(id))) return undefined;
+  if (changed[0])
+    return {
+      "apply-ops": choosingOn(boardId, {
+        selection: { "row-id": changed[0], col: null },
+        "selected-ids": null,
+        "resource-anchor-id": null,
+      }),
+    };
+  const movedId = movedIds.find(isRow);
+  return boardId && movedId
+    ? { "dispatch-after": [event(":schedule/open-board", { "board-id": boardId, "row-id": movedId })] }
+    : undefined;
+}
+
+handle(":schedule/undone", ({ state }, { ids, "moved-ids": movedIds = [] }) => {
   const changed = ids.flatMap((id) => (boardById(state, id) ?? placeOfRow(state, id)?.board)?.id ?? []);
   const shown = boardById(state, shownBoardId(state));
   // An update that is made again replaces the shown version again.
   const successor = changed.find((id) => id === shown?.["upgraded-to"]);
   const wanted = successor ?? (changed.includes(shown?.id ?? "") ? undefined : changed[0]);
-  if (!wanted) return;
+  if (!wanted) return revealing(state, ids, movedIds);
   const newest = replacementOf(state, wanted);
   return {
     "dispatch-after": [
