@@ -444,6 +444,10 @@ describe("the outline of a screenplay", () => {
     await page.keyboard.type("Calm");
     await stored(bible).toBe("Episode 1: Storm | Ebb: Calm");
     await press(page, "Control+-");
+    await button(page, "Title Page").click();
+    await page.locator(".title-page").waitFor(patient);
+    expect(await page.locator("#page-container [data-paragraph-id]").count()).toBe(0);
+    await button(page, "Season Overview").click();
     await button(page.locator("#board-page"), "More...").click();
     await choose(page, "Create episodes");
     await page.getByRole("dialog").getByRole("button", { name: /^ok$/i }).click();

@@ -4,7 +4,6 @@ import { isInInput } from "@client/core/window/covered";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { classes } from "@client/ui/styles/colors";
-import { getIn } from "@model/data";
 import { mainOrder, type OrderPath } from "@model/document/paragraph";
 import { type MouseEvent, type UIEvent, useEffect, useLayoutEffect, useRef } from "react";
 import { Page } from "./Page";
@@ -91,7 +90,8 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
   const isImporting = useQuery(":pending-import?");
   const isDraft = useQuery(":topic/draft?");
   const hasScript = useQuery(":script-access?");
-  const isSeason = Boolean(getIn(useQuery(":edited-draft"), [":info", ":season?"]));
+  // The board has its words. An earlier version and a merge show them here, too.
+  const isSeason = Boolean(useQuery(":drafts/bible?")) && isDraft;
   const left = useQuery(":left-gutter")?.width;
   const right = useQuery(":comments-layout")?.width;
   const hasColumns = useQuery(":page/columns?");

@@ -62,7 +62,7 @@ export function PageCorner() {
   const { text } = useApp();
   const countsWords = useQuery(":settings/value", [":show-word-count?"]);
   const isScreenplay = !useQuery(":plumetta?");
-  const isSeason = useQuery(":edited-draft")?.info?.["season?"];
+  const isSeason = useQuery(":drafts/bible?");
   const showsFigures = useQuery(":page/counted?") && !isSeason && (countsWords || isScreenplay);
   const isCommenting = showsCommentsTab(useQuery(":sidebar-left"), false, undefined);
   return (
