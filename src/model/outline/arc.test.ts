@@ -10,6 +10,10 @@ test.each([
   expect(beatsPerLabel(count, zoom)).toBe(perLabel);
 });
 
+test("a lone beat has its title, too", () => {
+  expect(beatsPerLabel(1, 1)).toBe(1);
+});
+
 test("seen as a whole, a long arc has room between the titles that are left", () => {
   const perLabel = beatsPerLabel(140, 1);
   expect(beatX(perLabel, 140, 1) - beatX(0, 140, 1)).toBeGreaterThanOrEqual(35);

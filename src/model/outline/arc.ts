@@ -22,7 +22,7 @@ export const clearZoom = (count: number): number => Math.max(1, (LEFT + CLEAR * 
 
 /** Zoomed out further, a beat of so many has its title written. */
 export const beatsPerLabel = (count: number, zoom: number): number =>
-  Math.ceil((CLEAR * (count - 1)) / (1000 * zoom - LEFT) - 0.01);
+  Math.max(1, Math.ceil((CLEAR * (count - 1)) / (1000 * zoom - LEFT) - 0.01));
 
 /** About as wide is a letter of a title. */
 const LETTER = 6.5;
