@@ -37,18 +37,20 @@ export async function prepareCopies(service: SignedIn, source: Project): Promise
 export function copyProjectInto(service: Service, source: Project, target: Project): Project {
   const { store, documents } = service;
   const folderIds = copyFolders(service, source, target);
-  const copies = copiedScripts(service, source).map((script) =>
-    createScript(service, target["created-by"], {
+  const originals = copiedScripts(service, source);
+  const copies = originals.map((script) => {
+    const { episode } = script.info;
+    return createScript(service, target["created-by"], {
       document: documents.head(script["master-id"]).document,
       fields: {
         ...textFieldsOf(script),
-        info: copiedInfo(script),
+        info: { ...copiedInfo(script), ...(episode !== undefined && { episode }) },
         "project-id": target.id,
         "folder-id": folderIds.get(script["folder-id"]) ?? null,
       },
-    }),
-  );
-  const bible = copies.find(({ info }) => info["bible?"]);
+    });
+  });
+  const bible = copies[originals.findIndex(({ id }) => id === source["bible-id"])];
   return store.put(":projects", target.id, {
     ...target,
     info: source.info,

@@ -1,4 +1,4 @@
-import { type Dict, lookup, type Path } from "@model/data";
+import { type Dict, dict, lookup, type Path } from "@model/data";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -20,7 +20,13 @@ test("a duplicated series has the same tree, its own bible, and none of the peop
   };
   const outer = await made("folder-id", ":folders/add", { ...source, label: "Outer" });
   const inner = await made("folder-id", ":folders/add", { ...source, label: "Inner", "parent-id": outer });
-  await newScript(ada, { ...source, "folder-id": inner, title: "Pilot" });
+  const pilot = await newScript(ada, { ...source, "folder-id": inner, title: "Pilot" });
+  await ada.mutate(":scripts/set-episode-order", { "episode-indexes": dict([[pilot.script, 2]]) });
+  const bible = (await ada.ask([":projects", source["project-id"]]))["bible-id"];
+  const safetyCopies = [pilot.script, bible].map((script) =>
+    newScript(ada, { "project-id": source["project-id"], "script-id": script, title: "Copy" }),
+  );
+  await Promise.all(safetyCopies);
   await ada.mutate(":scripts/archive", { "script-id": (await newScript(ada, source)).script });
   await ada.mutate(":status/remove", { ...source, kind: ":draft", "status-id": ":in-progress" });
   const eve = await signedUp(service, "Eve");
@@ -34,8 +40,16 @@ test("a duplicated series has the same tree, its own bible, and none of the peop
   const at = (...path: readonly (string | undefined)[]) => lookup(desk, path as Path)!;
   const copy = await ada.ask([":projects", id]);
   const scripts = (copy["scripts"] as string[]).map((each) => at(":scripts", each));
-  expect(scripts.map((script) => script["title"]).sort()).toEqual(["Pilot", "Season Outline & Bible"]);
+  expect(scripts.map((script) => script["title"]).sort()).toEqual([
+    "Copy",
+    "Copy",
+    "Pilot",
+    "Season Outline & Bible",
+  ]);
+  const numbered = scripts.filter(({ info }) => field(info, "episode"));
+  expect(numbered.map(({ title }) => title)).toEqual(["Pilot"]);
   expect(at(":scripts", copy["bible-id"] as string)).toMatchObject({
+    title: "Season Outline & Bible",
     "project-id": id,
     info: { "bible?": true },
   });

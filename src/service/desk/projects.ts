@@ -19,6 +19,7 @@ import {
   requiredText,
   tooWeak,
 } from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import { archiveFor, grants, pendingInvitations, projectRole, scriptFor } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
@@ -37,6 +38,12 @@ export function projectFor({ store }: Service, accountId: string, id: string, le
   if (!project || !role) throw notFound();
   if (!implies(role, least)) throw tooWeak();
   return project;
+}
+
+/** Nothing once it was deleted, or moved to another project. */
+export function scheduleOf({ store }: Service, project: Project): Script | undefined {
+  const script = store.get(":scripts", project["schedule-script-id"]);
+  return script?.["project-id"] === project.id && !script["deleted-at"] ? script : undefined;
 }
 
 /** A project with its members and folders, as this account sees them. */
@@ -240,7 +247,10 @@ serveAction(":scripts/move-to-project", async (request, params, { script: given 
     keepForMembers(store, script, keepers, project.id);
     const change = { scriptId: script.id, from: script["project-id"], to: project.id, accountId: account.id };
     takeTagsAlong(request, change);
+    if (script.info["schedule?"] && !scheduleOf(request, project))
+      store.put(":projects", project.id, { ...project, "schedule-script-id": script.id });
     return store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });
   });
-  return withProject(request, project, scriptEntries(request, account.id, moved));
+  const now = store.get(":projects", project.id) ?? project;
+  return withProject(request, now, scriptEntries(request, account.id, moved));
 });

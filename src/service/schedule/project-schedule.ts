@@ -5,7 +5,7 @@ import { entryById, scheduleBoards, scriptVersions } from "@model/schedule/docum
 import { emptySchedule } from "@model/schedule/publishing/publish";
 import type { BoardInfo, ScheduleStatus, ScriptStatus } from "@model/schedule/publishing/status";
 import { episodeNumberOf, moveIdAfter } from "@model/schedule/strip-lists";
-import { projectEntries, projectFor } from "@service/desk/projects";
+import { projectEntries, projectFor, scheduleOf } from "@service/desk/projects";
 import type { Project } from "@service/desk/records";
 import { projectProduction } from "@service/production/stored-tags";
 import { ensureProductionTags, storeProduction } from "@service/production/tags";
@@ -16,12 +16,6 @@ import { createScript } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import type { Service } from "@service/start";
-
-/** Nothing once it was deleted, or moved to another project. */
-export function scheduleOf({ store }: Service, project: Project): Script | undefined {
-  const script = store.get(":scripts", project["schedule-script-id"]);
-  return script?.["project-id"] === project.id && !script["deleted-at"] ? script : undefined;
-}
 
 function ensureSchedule(service: Service, accountId: string, project: Project): Script {
   const known = scheduleOf(service, project);

@@ -7,6 +7,7 @@ import { dateAt, isIsoDate } from "@model/schedule/dates";
 import { boardById, scriptVersions } from "@model/schedule/document";
 import type { StripsTarget } from "@model/schedule/publishing/publish";
 import { episodeNumberOf } from "@model/schedule/strip-lists";
+import { scheduleOf } from "@service/desk/projects";
 import { editAhead, publish } from "@service/drafts/publishing";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { encodeInTurns, finishInTurns } from "@service/in-turns";
@@ -24,7 +25,6 @@ import {
 } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import { newId } from "@service/storage/ids";
-import { scheduleOf } from "./project-schedule";
 import type job from "./publish.job";
 import type { Published, Publishing } from "./publish.job";
 

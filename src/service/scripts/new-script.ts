@@ -36,8 +36,8 @@ export const textFieldsOf = (fields: Fields): Partial<Pick<Script, (typeof TEXT_
     ]),
   );
 
-/** What a copy takes over of a script's info: not whom the script is sent to. */
-export const copiedInfo = ({ info: { distro: _, ...info } }: Script): Script["info"] => info;
+/** What a copy takes over of a script's info: neither whom the script is sent to nor its place in a season. */
+export const copiedInfo = ({ info: { distro: _, episode: __, ...info } }: Script): Script["info"] => info;
 
 type NewScript = {
   readonly document: Document;

@@ -152,3 +152,12 @@ export function editedScript(state: State): Script | undefined {
   const id = editedScriptId(state);
   return (id && lookup(state.scripts, id)) || undefined;
 }
+
+export type SeriesIds = {
+  readonly "bible-id"?: ScriptId | null;
+  readonly "schedule-script-id"?: ScriptId | null;
+};
+
+/** The script is its project's own season outline or schedule. A copy of one is a script like others. */
+export const isOfProject = (project: SeriesIds | null | undefined, { id }: Script): boolean =>
+  id !== undefined && (id === project?.["bible-id"] || id === project?.["schedule-script-id"]);

@@ -117,7 +117,7 @@ function ScriptCrumbs({ script }: { readonly script: Script }) {
   const mayRename = useMayChangeScript();
   const projectId = sharedProjectId(script);
   const [project] = useAnswers(":projects", projectId ? [projectId] : []);
-  const siblings = projectScripts(useAnswers(":scripts", project?.scripts ?? []));
+  const siblings = projectScripts(project, useAnswers(":scripts", project?.scripts ?? []));
   const { "bible?": isBible, "schedule?": isSchedule } = script.info ?? {};
   return (
     <>

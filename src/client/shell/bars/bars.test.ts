@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import type { Script } from "@client/core/records/script-records";
+import type { Script, ScriptId } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
@@ -140,8 +140,10 @@ test("a project lists its schedule, its bible, the episodes, then the last edite
     script("two", 1, { info: { episode: 2 } }),
     script("archived", 9, { "archived?": true }),
     script("schedule", 1, { info: { "schedule?": true } }),
+    script("copy", 8, { info: { "bible?": true } }),
   ];
-  expect(ids(projectScripts(scripts))).toBe("schedule bible two ten new old");
+  const project = { "bible-id": "bible" as ScriptId, "schedule-script-id": "schedule" as ScriptId };
+  expect(ids(projectScripts(project, scripts))).toBe("schedule bible two ten new copy old");
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { editedAt, type Script } from "@client/core/records/script-records";
+import { editedAt, isOfProject, type Script, type SeriesIds } from "@client/core/records/script-records";
 import { type Dict, lookup, parseNumber } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { DraftInfo } from "../frame-queries";
@@ -36,12 +36,15 @@ export function recentDrafts(
 const episodeOf = (script: Script): number => parseNumber(script.info?.episode) ?? Number.MAX_SAFE_INTEGER;
 
 /** A project's schedule, its bible, the episodes in their order, then the rest with the last edited first. */
-export function projectScripts(records: readonly (Script | null | undefined)[]): readonly Script[] {
+export function projectScripts(
+  project: SeriesIds | null | undefined,
+  records: readonly (Script | null | undefined)[],
+): readonly Script[] {
   const scripts = records.filter((script): script is Script => Boolean(script?.id) && !script?.["archived?"]);
-  const schedule = scripts.filter(({ info }) => info?.["schedule?"]).slice(0, 1);
-  const bible = scripts.filter(({ info }) => info?.["bible?"]).slice(0, 1);
+  const schedule = scripts.filter(({ id }) => id === project?.["schedule-script-id"]);
+  const bible = scripts.filter(({ id }) => id === project?.["bible-id"]);
   const others = scripts
-    .filter(({ info }) => !info?.["schedule?"] && !info?.["bible?"])
+    .filter((script) => !isOfProject(project, script))
     .sort((a, b) => episodeOf(a) - episodeOf(b) || editedAt(b) - editedAt(a));
   return [...schedule, ...bible, ...others];
 }

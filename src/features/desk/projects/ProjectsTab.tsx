@@ -168,10 +168,16 @@ function ProjectPage({ project }: Props) {
   const { "folder-id": folderId, children } = useQuery(":desk/folder");
   const scripts = useQuery(":desk/scripts").filter((script) => script["project-id"] === project.id);
   // The archived ones too: the list has a tab for them.
-  const here = scripts.filter((script) => (script["folder-id"] ?? null) === folderId && !standsOnTop(script));
+  const here = scripts.filter(
+    (script) => (script["folder-id"] ?? null) === folderId && !standsOnTop(project, script),
+  );
   return (
     <>
-      <SeriesCards scripts={scripts} listedCount={here.filter((script) => !script["archived?"]).length} />
+      <SeriesCards
+        project={project}
+        scripts={scripts}
+        listedCount={here.filter((script) => !script["archived?"]).length}
+      />
       <FolderTree project={project} />
       {here.length > 0 && (
         <ScriptSection

@@ -1,4 +1,4 @@
-import { editedAt, type Script } from "@client/core/records/script-records";
+import { editedAt, isOfProject, type Script } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { shortDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
@@ -6,10 +6,14 @@ import { Icon } from "@client/ui/icons/Icon";
 import { dayOfMoment } from "@client/ui/pickers/days";
 import type { ReactNode } from "react";
 import { scriptIcon } from "../scripts/script-parts";
+import type { Project } from "./project-records";
 
-/** Such a script has a card of its own above the folders. Once archived it is found in the list's archive. */
-export const standsOnTop = ({ info, "archived?": isArchived }: Script): boolean =>
-  Boolean(info?.["bible?"] || info?.["schedule?"]) && !isArchived;
+/**
+ * The project's season outline and schedule have cards of their own above the folders. Once archived they are found in
+ * the list's archive.
+ */
+export const standsOnTop = (project: Project | null | undefined, script: Script): boolean =>
+  isOfProject(project, script) && !script["archived?"];
 
 type CardProps = { readonly script: Script; readonly title: string; readonly children?: ReactNode };
 
@@ -31,16 +35,17 @@ function SeriesCard({ script, title, children }: CardProps) {
 }
 
 type Props = {
+  readonly project: Project;
   /** All of the project. */
   readonly scripts: readonly Script[];
   readonly listedCount: number;
 };
 
-export function SeriesCards({ scripts, listedCount }: Props) {
+export function SeriesCards({ project, scripts, listedCount }: Props) {
   const { text } = useApp();
-  const onTop = scripts.filter(standsOnTop);
-  const bible = onTop.find(({ info }) => info?.["bible?"]);
-  const schedule = onTop.find(({ info }) => info?.["schedule?"]);
+  const onTop = scripts.filter((script) => standsOnTop(project, script));
+  const bible = onTop.find(({ id }) => id === project["bible-id"]);
+  const schedule = onTop.find(({ id }) => id === project["schedule-script-id"]);
   if (!bible && !schedule) return null;
   return (
     <div className="desk-series">

@@ -22,6 +22,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
   });
   if (!script.id) return null;
   const of = { "script-id": script.id };
+  const project = projects.find(({ id }) => id === script["project-id"]);
   const may = (id: ActionId) => roleAllows(script.role, id);
   const isAdmin = may(":scripts/archive");
   const isPinned = [...(account?.settings?.["pinned-script-ids"] ?? [])].includes(script.id);
@@ -81,7 +82,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       "disabled?": !canMove,
       "on-click": event(":scripts/?move-to-project", of),
     },
-    Boolean(toFolder && !standsOnTop(script)) && {
+    Boolean(toFolder && !standsOnTop(project, script)) && {
       ...toFolder!,
       "disabled?": !may(":scripts/set-folder"),
     },
