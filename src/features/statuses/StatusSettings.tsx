@@ -10,7 +10,7 @@ import { themeColor } from "@client/ui/styles/colors";
 import { type Keyword, keywordOf, lookup } from "@model/data";
 import { roleAllows } from "@model/sharing/rights";
 import { type Status, type StatusKind, statusName, statusOrder } from "@model/statuses/statuses";
-import type { KeyboardEvent } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { StatusLabel, StatusView } from "./StatusLabel";
 import { editingFlag, statusInputId } from "./table-events";
 
@@ -38,6 +38,7 @@ function EditedRow({ kind, status }: RowProps) {
   const { dispatch, text } = useApp();
   const of = { kind, "status-id": status.status };
   const done = event(":ui/toggle-off", { flag: editingFlag(of) });
+  const [typed, setTyped] = useState<string>();
   const leave = (key: KeyboardEvent<HTMLInputElement>) => {
     if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
@@ -62,8 +63,12 @@ function EditedRow({ kind, status }: RowProps) {
         className="field"
         aria-label={text("status/name", "Status name")}
         autoComplete="off"
-        defaultValue={statusName(status, text)}
-        onBlur={({ target }) => dispatch(event(":status/change-label", { ...of, label: target.value }))}
+        value={typed ?? statusName(status, text)}
+        onChange={({ target }) => setTyped(target.value)}
+        onBlur={() => {
+          if (typed !== undefined) dispatch(event(":status/change-label", { ...of, label: typed }));
+          setTyped(undefined);
+        }}
         onKeyDown={leave}
       />
       <IconButton icon=":ui/check" size={14} small tooltip={text("done", "Done")} onClick={done} />

@@ -15,7 +15,7 @@ import type { State } from "@client/core/state/state";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, type Keyword, lookup } from "@model/data";
+import { type Dict, equal, type Keyword, lookup } from "@model/data";
 import { type CurrentStatus, type Day, findStatus, type StatusChange } from "@model/statuses/statuses";
 import { statusesOfScript } from "./queries";
 
@@ -24,7 +24,12 @@ type Values = CurrentStatus & { readonly message?: string };
 type Told = Of & { readonly "current-status": CurrentStatus | null };
 type History = { readonly changes?: readonly StatusChange[]; readonly "remote/error"?: boolean };
 
-export type EditedStatus = Of & { readonly values: Values; readonly "assign-picker-open?"?: boolean };
+export type EditedStatus = Of & {
+  readonly values: Values;
+  /** The values that the dialog began with. Only what differs from them is sent. */
+  readonly shown: CurrentStatus;
+  readonly "assign-picker-open?"?: boolean;
+};
 
 declare module "@client/core/state/state" {
   interface State {
@@ -87,7 +92,8 @@ handle(":script-status/open", ({ state }, payload) => {
   const current = script["current-status"];
   const statuses = statusesOfScript(state["desk/state"]?.statuses?.projects, script);
   const step = findStatus(statuses, ":script", current?.step)?.status ?? null;
-  const edited: EditedStatus = { "script-id": id, values: { ...current, step } };
+  const shown = { ...current, step };
+  const edited: EditedStatus = { "script-id": id, values: shown, shown };
   return {
     "apply-ops": [setAt(editedPath, edited)],
     dispatch: [event(":main-modal/open", { component: ":change-script-status", "shadow-event": close })],
@@ -131,6 +137,21 @@ handle(":script-status/set-value", ({ state }, change) =>
   changeValues(state, change.key === ":step" ? { step: change.value } : { message: change.value }),
 );
 
+/** Others may have changed the status since: what the writer left alone stays theirs, also each of the people. */
+function changedValues(state: State, { "script-id": id, values, shown }: EditedStatus): Values {
+  const { assigned = [], deadline = null, step = null, message } = values;
+  const before = shown.assigned ?? [];
+  const present = findScript(state, id)?.["current-status"]?.assigned ?? [];
+  const added = assigned.filter((person) => !before.includes(person) && !present.includes(person));
+  const isKept = (person: string) => assigned.includes(person) || !before.includes(person);
+  return {
+    ...(step !== (shown.step ?? null) && { step }),
+    ...(!equal(deadline, shown.deadline ?? null) && { deadline }),
+    ...(!equal(assigned, before) && { assigned: [...present.filter(isKept), ...added] }),
+    ...(message !== undefined && { message }),
+  };
+}
+
 const savesOf = (id: ScriptId) => [":scripts/current-status", id] as const;
 
 /** The card moves at once; deadline and assignees stay. */
@@ -142,7 +163,7 @@ function moveCard(state: State, id: ScriptId, step: Keyword | null): Effects | u
     "apply-ops": changeScriptOps(state, id, { "current-status": moved }),
     mutate: [
       {
-        action: action(":scripts/set-status", { "script-id": id, ...moved }),
+        action: action(":scripts/set-status", { "script-id": id, step }),
         key: savesOf(id),
         queue: savesOf(id),
         then: event(":scripts/status-changed", {}),
@@ -161,7 +182,10 @@ handle(":scripts/set-status", ({ state, text }, payload) => {
   return {
     mutate: [
       {
-        action: action(":scripts/set-status", { "script-id": edited["script-id"], ...edited.values }),
+        action: action(":scripts/set-status", {
+          "script-id": edited["script-id"],
+          ...changedValues(state, edited),
+        }),
         queue: savesOf(edited["script-id"]),
         then: event(":scripts/status-changed", { "close?": true }),
         "closes-dialog?": true,
@@ -185,7 +209,11 @@ handle(":scripts/status-changed", ({ state }, told) => {
   };
 });
 
-handle(":scripts/set-status-failed", ({ state, text }, failure) => ({
-  "apply-ops": changeScriptOps(state, failure["script-id"], { "current-status": failure["current-status"] }),
-  dispatch: [errorNotice(failure["mutation/error"] ?? text(...FAILED))],
-}));
+handle(":scripts/set-status-failed", ({ state, text }, { "script-id": id, ...failure }) => {
+  const now = findScript(state, id)?.["current-status"];
+  const current = { ...now, step: failure["current-status"]?.step ?? null };
+  return {
+    "apply-ops": changeScriptOps(state, id, { "current-status": current }),
+    dispatch: [errorNotice(failure["mutation/error"] ?? text(...FAILED))],
+  };
+});

@@ -36,7 +36,8 @@ declare module "@service/storage/store" {
 recordKind(":status-changes", ["script-id"]);
 forgetWith(":scripts", ":status-changes", "script-id");
 
-function deadlineIn(fields: Fields): Day | null {
+function deadlineIn(fields: Fields, before: Day | null): Day | null {
+  if (fields["deadline"] === undefined) return before;
   if (isNothing(fields["deadline"])) return null;
   const given = fieldsOf(fields["deadline"]);
   const [year, month, day] = [
@@ -55,24 +56,26 @@ function assigneesIn(
   present: ReadonlySet<string>,
   before: readonly string[],
 ): readonly string[] {
-  const given = fields["assigned"] ?? [];
+  const given = fields["assigned"] === undefined ? before : (fields["assigned"] ?? []);
   if (!Array.isArray(given) || !given.every(isText)) throw new Refusal(400);
   if (given.some((id) => !present.has(id) && !before.includes(id)))
     throw refused("Only people who have the script can be assigned.");
   return [...new Set(given)].filter((id) => present.has(id));
 }
 
+/** What a window doesn't send stays as it is; null takes a value away. */
 serveAction(":scripts/set-status", (request, params, { script }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);
-  const { step } = fields;
+  const before = script["current-status"];
+  const step = fields["step"] === undefined ? before?.step : fields["step"];
   const entry = isKeyword(step) ? findStatus(scriptStatuses(store, script), ":script", step) : undefined;
-  if (!isNothing(step) && !entry) throw refused("This status has been removed.");
+  if (!isNothing(fields["step"]) && !entry) throw refused("This status has been removed.");
   const audience = accountsWithScript(store, script);
   const current: CurrentStatus = {
     step: entry?.status ?? null,
-    deadline: deadlineIn(fields),
-    assigned: assigneesIn(fields, audience, script["current-status"]?.assigned ?? []),
+    deadline: deadlineIn(fields, before?.deadline ?? null),
+    assigned: assigneesIn(fields, audience, before?.assigned ?? []),
   };
   const change: StatusChange = {
     ...current,

@@ -67,7 +67,7 @@ test("a script's status is checked, and its history outlives a removed step", as
   await set({ step: ":done" });
   await ada.mutate(":status/remove", { ...inProject, kind: ":script", "status-id": ":writing" });
   expect((await ada.ask([":scripts/status-history", script]))["changes"]).toMatchObject([
-    { step: ":done" },
+    { step: ":done", assigned: [eveId] },
     { message: "Go", "step-entry": { color: ":yellow" } },
   ]);
   expect((await eve.query(":scripts/status-history", script)).status).toBe(404);

@@ -68,7 +68,10 @@ export function DayPicker(props: DayPickerProps) {
   const modifiersOf = (day: CalendarDate): DayModifiers => {
     const matchers = { selected, today, disabled: props.disabled, ...props.modifiers };
     const holding = Object.entries(matchers).filter(([, matcher]) => matchesDay(matcher, day));
-    return Object.fromEntries(holding.map(([name]) => [name, true]));
+    const modifiers = Object.fromEntries(holding.map(([name]) => [name, true]));
+    // What is chosen can be taken back, also when it couldn't be chosen any more.
+    if (modifiers["selected"] && mode !== "range") delete modifiers["disabled"];
+    return modifiers;
   };
   const pick = (day: CalendarDate, modifiers: DayModifiers) => {
     setCursor(day);

@@ -94,7 +94,8 @@ export function LoginForm({ target = anywhere }: { readonly target?: LoginTarget
         <Field
           id="otp"
           inputMode="numeric"
-          maxLength={6}
+          // Applications show it as "123 456".
+          maxLength={7}
           label={text("session/otp", "One-time password")}
           autoComplete="one-time-code"
           required

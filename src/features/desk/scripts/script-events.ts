@@ -6,7 +6,6 @@ import { event, handle } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import {
-  changeScriptOps,
   draftToOpen,
   editedAt,
   editedScriptId,
@@ -23,6 +22,7 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { dict, getIn, keywordOf, lookup, type Path, type PathSegment, setOf, values } from "@model/data";
 import { setDeskState, typedText } from "../desk-state";
 import { isLoadedProject, writableProjects } from "../projects/project-records";
+import type { Change, TextFields } from "./unsent-changes";
 
 type Of = { readonly "script-id": ScriptId };
 
@@ -46,7 +46,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":desk/open-last-script": null;
     ":scripts/start-rename": Of;
-    ":scripts/rename-confirm": Of;
+    /** `shown` is what the question began with. */
+    ":scripts/rename-confirm": Of & { readonly shown: TextFields };
     /** With `current?` it is the open script. */
     ":scripts/toggle-pin": { readonly "script-id"?: ScriptId; readonly "current?"?: boolean };
     ":scripts/duplicate": Of & { readonly title: string };
@@ -88,11 +89,12 @@ handle(":desk/open-last-script", ({ state }) => {
 
 handle(":scripts/start-rename", ({ state, text }, { "script-id": id }) => {
   const { title, subtitle, "written-by": author } = findScript(state, id) ?? {};
+  const shown = { title: title ?? "", subtitle: subtitle ?? "", "written-by": author ?? "" };
   // A screenplay has its authors on the title page.
   const authors = {
     "value-key": ":scripts/rename-author",
     caption: text("written-by", "Written by"),
-    "default-value": author ?? "",
+    "default-value": shown["written-by"],
   } as const;
   const prompt = event(":ui.prompt/open", {
     message: text("desk/rename-script", "Rename script"),
@@ -100,33 +102,34 @@ handle(":scripts/start-rename", ({ state, text }, { "script-id": id }) => {
       {
         "value-key": ":scripts/rename-title",
         caption: text("title", "Title"),
-        "default-value": title ?? "",
+        "default-value": shown.title,
         placeholder: text("untitled-document", "Untitled Document"),
       },
       {
         "value-key": ":scripts/rename-subtitle",
         caption: text("subtitle", "Subtitle"),
-        "default-value": subtitle ?? "",
+        "default-value": shown.subtitle,
         placeholder: subtitle ?? "",
       },
       ...(isDocumentFlavour(state) ? [authors] : []),
     ],
-    then: event(":scripts/rename-confirm", { "script-id": id }),
+    then: event(":scripts/rename-confirm", { "script-id": id, shown }),
   });
   return { dispatch: [prompt] };
 });
 
-handle(":scripts/rename-confirm", ({ state }, { "script-id": id }) => {
-  const fields = {
+handle(":scripts/rename-confirm", ({ state }, { "script-id": id, shown }) => {
+  const fields: TextFields = {
     title: typedText(state, ":scripts/rename-title").trim(),
     subtitle: typedText(state, ":scripts/rename-subtitle").trim(),
     ...(isDocumentFlavour(state) && { "written-by": typedText(state, ":scripts/rename-author").trim() }),
   };
-  const changes = Object.entries(fields).map(([name, value]) => [[keywordOf(name)], value] as const);
-  return {
-    "apply-ops": changeScriptOps(state, id, fields),
-    dispatch: [event(":scripts/change", { "script-id": id, changes })],
-  };
+  const changes = Object.entries(fields).flatMap(([name, value]): readonly Change[] => {
+    const from = shown[name as keyof TextFields] ?? "";
+    return value === from.trim() ? [] : [[[keywordOf(name)], value, from]];
+  });
+  if (changes.length === 0) return;
+  return { dispatch: [event(":scripts/change", { "script-id": id, changes })] };
 });
 
 handle(":scripts/toggle-pin", ({ state, text }, payload) => {

@@ -4,10 +4,12 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeUnsent } from "@client/core/records/merged-actions";
 import { type Action, action } from "@client/core/records/mutations";
 import type { ScriptId } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
 import { unsentScriptPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type Dict, dict, entries, equal, getIn, keywordOf, lookup, type Path, setIn } from "@model/data";
 import { typedText } from "@model/operations/making/typed-text";
+import type { PathOperation } from "@model/operations/types";
 
 export type TextFields = {
   readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string;
@@ -106,17 +108,22 @@ listenOnPage((system) => {
   }
 });
 
+/** Also the desk's entry has the text fields. */
+function changeOps(state: State, id: ScriptId, [at, value, from]: Change): readonly PathOperation[] {
+  return (["scripts", "scripts/stale"] as const)
+    .filter((root) => lookup(state[root], id)?.id && (root === "scripts" || at.length === 1))
+    .map((root) => {
+      const path = [`:${root}`, id, ...at] as const;
+      const isTyped = from !== undefined && typeof value === "string";
+      return { p: path, set: isTyped ? typedText(from, getIn(state, path), value) : value };
+    });
+}
+
 handle(":scripts/change", ({ state, text }, { "script-id": id, changes, then }): Effects => {
   const isKnown = Boolean(lookup(state.scripts, id)?.id);
   const fetch = event(":backend/script-updated", { "script-id": id });
   return {
-    "apply-ops": isKnown
-      ? changes.map(([at, value, from]) => {
-          const path = [":scripts", id, ...at];
-          const isTyped = from !== undefined && typeof value === "string";
-          return { p: path, set: isTyped ? typedText(from, getIn(state, path), value) : value };
-        })
-      : [],
+    "apply-ops": changes.flatMap((change) => changeOps(state, id, change)),
     mutate: [
       {
         action: updateOf(id, changes),

@@ -7,7 +7,7 @@ import type { TextFields } from "@features/desk/scripts/unsent-changes";
 import { placeSettingsTab } from "@features/settings/registry";
 import { dict } from "@model/data";
 import { wholeNumberIn } from "@model/formats/format-values";
-import { type ChangeEvent, type ReactNode, useRef } from "react";
+import { type ChangeEvent, type ReactNode, useState } from "react";
 import { TagsInput } from "./TagsInput";
 
 type FieldProps = {
@@ -28,22 +28,30 @@ const Labelled = ({ name, label, isWide, children }: FieldProps) => (
   </div>
 );
 
-/** The fields only start from the record: an answer to an earlier letter must not take later ones back. */
+/**
+ * A field follows the record until somebody types there: an answer to an earlier letter must not take later ones back.
+ * What it showed goes with each letter, so that a co-writer's words stay beside them.
+ */
 function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Script }) {
   const { dispatch, text } = useApp();
-  const typed = useRef<TextFields>({});
-  const field = (name: keyof TextFields) => ({
-    id: fieldId(name),
-    className: "field",
-    autoComplete: "off",
-    defaultValue: script[name] ?? "",
-    onChange({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
-      const from = { [name]: typed.current[name] ?? target.defaultValue };
-      const fields = { [name]: target.value };
-      typed.current = { ...typed.current, ...fields };
-      dispatch(event(":scripts/update-fields", { "script-id": id, fields, "typed-from": from }));
-    },
-  });
+  const [typed, setTyped] = useState<TextFields>({});
+  const field = (name: keyof TextFields) => {
+    const shown = typed[name] ?? script[name] ?? "";
+    return {
+      id: fieldId(name),
+      className: "field",
+      autoComplete: "off",
+      value: shown,
+      onChange({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
+        const fields = { [name]: target.value };
+        setTyped({ ...typed, ...fields });
+        dispatch(
+          event(":scripts/update-fields", { "script-id": id, fields, "typed-from": { [name]: shown } }),
+        );
+      },
+      onBlur: () => setTyped({}),
+    };
+  };
   function setTarget({ target }: ChangeEvent<HTMLInputElement>): void {
     const pages = target.value === "" && !target.validity.badInput ? null : wholeNumberIn(target.value);
     if (pages === undefined) return;

@@ -38,7 +38,7 @@ const codeForm = (step: string, isForApp: boolean, wasWrong: boolean): string =>
   ${isForApp ? '<input type="hidden" name="app" value="1">' : ""}
   <div>
     <label class="field-label" for="otp">One-time password</label>
-    <input class="field is-large" id="otp" name="otp" inputmode="numeric" maxlength="6"
+    <input class="field is-large" id="otp" name="otp" inputmode="numeric" maxlength="7"
       autocomplete="one-time-code" aria-describedby="hint" aria-invalid="${wasWrong}" required autofocus>
     ${
       wasWrong

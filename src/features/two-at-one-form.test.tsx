@@ -1,0 +1,134 @@
+// @vitest-environment happy-dom
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import type { Script } from "@client/core/records/script-records";
+import { setKeysAt } from "@client/core/state/set-at";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { type App, AppContext } from "@client/core/views/view";
+import { panelOf } from "@features/settings/registry";
+import { dict, dictById, getIn } from "@model/data";
+import { statusesOf, withStatus } from "@model/statuses/statuses";
+import type { ComponentType } from "react";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import { expect, test } from "vitest";
+import "../features";
+import "../late";
+import { StatusSettings } from "./statuses/StatusSettings";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":test/bob-writes": Script;
+  }
+}
+handle(":test/bob-writes", (_, changes) => ({ "apply-ops": setKeysAt([":scripts", "s"], changes) }));
+
+const day = { year: 2040, month: 1, day: 12 };
+
+/** Ada's window. Bob writes in the same script. */
+function open(Form?: ComponentType) {
+  const script = {
+    id: "s",
+    role: "owner",
+    title: "Tide",
+    subtitle: "A play",
+    logline: "A house.",
+    "current-status": { step: null, assigned: ["ada"], deadline: null },
+  };
+  const app = testSystem({
+    run: ["mutate"],
+    state: {
+      "current-account": { id: "ada" },
+      "env-info": { flavour: ":kestrane", channel: { "connected?": true } },
+      edit: { draft: { "script-id": "s" } },
+      scripts: dictById([script]),
+    } as unknown as State,
+  });
+  const { dispatch, subscribe } = app;
+  const context = { dispatch, subscribe, text: (_, english) => english } as Partial<App> as App;
+  const page = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(page);
+  if (Form)
+    flushSync(() =>
+      root.render(
+        <AppContext value={context}>
+          <Form />
+        </AppContext>,
+      ),
+    );
+  const field = (selector: string) => page.querySelector<HTMLInputElement>(selector)!;
+  return {
+    dispatch: (...events: readonly AppEvent[]) =>
+      flushSync(() => {
+        for (const each of events) dispatch(each);
+      }),
+    bob: (changes: Script) => flushSync(() => dispatch(event(":test/bob-writes", changes))),
+    type(selector: string, letters: string) {
+      const element = field(selector);
+      element.focus();
+      const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(element), "value")!;
+      set!.call(element, element.value + letters);
+      flushSync(() => element.dispatchEvent(new Event("input", { bubbles: true })));
+    },
+    field,
+    question: () => getIn(app.state, [":edit", ":ui", ":prompt", ":then"]) as AppEvent,
+    title: () => getIn(app.state, [":scripts", "s", ":title"]),
+    leave: (selector: string) => flushSync(() => field(selector).blur()),
+    sent: () => getIn(app.effect("http"), [":params", ":mutation", 1]),
+  };
+}
+
+test("a letter in the document's info goes with what its field showed", () => {
+  const ada = open(panelOf(":info"));
+  ada.bob({ logline: "A house at sea." });
+  ada.type("#document-info-logline", " Rain");
+  const typed = "A house at sea. Rain";
+  const sent = (from: string, logline: string) => ({
+    "script-id": "s",
+    fields: { logline },
+    "typed-from": dict([[[":logline"], from]]),
+  });
+  expect(ada.sent()).toEqual(sent("A house at sea.", typed));
+  // An answer to that letter, with Bob's next words.
+  ada.bob({ logline: "A house. No rain." });
+  expect(ada.field("#document-info-logline").value).toBe(typed);
+});
+
+test("a question about a script's name sends only what was typed there", () => {
+  const ada = open();
+  ada.dispatch(event(":scripts/start-rename", { "script-id": "s" }));
+  ada.bob({ title: "Tide house", subtitle: "A film" });
+  ada.dispatch(event(":ui/set-value", { setting: ":scripts/rename-title", value: "Low Tide" }));
+  ada.dispatch(ada.question());
+  expect(ada.sent()).toEqual({
+    "script-id": "s",
+    fields: { title: "Low Tide" },
+    "typed-from": dict([[[":title"], "Tide"]]),
+  });
+  expect(ada.title()).toBe("Low Tide house");
+});
+
+test("a script's status changes only in what was chosen", () => {
+  const ada = open();
+  ada.dispatch(event(":script-status/open", { "script-id": "s" }));
+  ada.bob({ "current-status": { step: ":editing", deadline: day, assigned: ["ada", "bob"] } });
+  ada.dispatch(
+    event(":script-status/set-value", { key: ":message", value: "Go" }),
+    event(":script-status/toggle-assignee", { "user-id": "ada" }),
+    event(":script-status/toggle-assignee", { "user-id": "cleo" }),
+    event(":scripts/set-status", {}),
+  );
+  expect(ada.sent()).toEqual({ "script-id": "s", message: "Go", assigned: ["bob", "cleo"] });
+});
+
+test("a status that was only looked at keeps its new name", () => {
+  const ada = open(StatusSettings);
+  ada.dispatch(event(":status/edit", { kind: ":beat", "status-id": ":done" }));
+  const statuses = withStatus(statusesOf(null), ":beat", { status: ":done", label: "Shot", color: ":teal" });
+  ada.dispatch(event(":statuses/changed", { "script-id": "s", statuses }));
+  ada.leave("#status-input-b-done");
+  expect(ada.sent()).toBeUndefined();
+  ada.type("#status-input-b-done", " twice");
+  ada.leave("#status-input-b-done");
+  expect(ada.sent()).toMatchObject({ label: "Shot twice" });
+});
