@@ -4,12 +4,15 @@ import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import type { ElementFormat } from "@model/document/element-kinds";
+import { headerFooterPlaceholders } from "@model/document/lines/headers-footers";
 import { orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { fountainTitlePage } from "@model/files/fountain-front";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line } from "@model/files/test-script";
 import { printScript } from "@model/print/print-script";
+import { frontOf } from "@model/print/templates";
 import { taggingsByScene } from "@model/production/breakdown";
 import { changelogBetween } from "@model/production/distribution";
 import { sceneTargets } from "@model/production/shot-targets";
@@ -60,3 +63,33 @@ test.each([
     expect(changelogBetween(documentOf([]), document)).toContain(`${between} INT. BETWEEN`);
   },
 );
+
+test("no paper or file leaves a placeholder in braces, and the title page names the revision", () => {
+  const all = { t: [...headerFooterPlaceholders.keys()].join(" ") };
+  const script = {
+    title: "Low Water",
+    info: {
+      page: { "first-header-page": 0, header: { left: all }, footer: { right: all } },
+      "title-page": { source: all, "contact-left": all, contact: all },
+    },
+  };
+  const document = documentOf(scene("SIX"));
+  const settings = { "title-page?": true };
+  const now = new Date("2027-04-20T12:00:00Z");
+  const facts = { script, settings, now, "revision-name": { color: "pink", label: "Pink 2" } };
+  const { sheets } = printScript({ ...facts, app: "kestranepro", document });
+  const files = {
+    pdf: sheets
+      .flat()
+      .flatMap((item) => (item.kind === "line" ? item.runs : []))
+      .map(({ text }) => text)
+      .join(" "),
+    fdx: fdxXml(document, script, frontOf(facts)),
+    fountain: fountainTitlePage(script, frontOf(facts)),
+  };
+  for (const [name, text] of Object.entries(files)) {
+    expect(text, name).not.toMatch(/\{\{|\}\}/);
+    expect(text, name).toMatch(/Pink 2\s+Rev\./);
+    expect(text, name).toContain("(04/20/2027)");
+  }
+});

@@ -4,13 +4,13 @@ import { type Events, event, type HandlerContext, handle } from "@client/core/lo
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isSaving } from "@client/core/records/mutate";
 import type { ScriptId } from "@client/core/records/script-records";
-import { draftToOpen, editedScript, findScript } from "@client/core/records/script-records";
+import { draftToOpen, findScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { EditedDraft } from "@features/drafts/queries";
-import { draftSnapshots, snapshotDocument, snapshotRecord } from "@features/snapshots/records";
+import { draftSnapshots, snapshotDocument } from "@features/snapshots/records";
 import { type Dict, equal, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
@@ -34,6 +34,7 @@ import {
   exportedDocument,
   fdxFile,
   imageFolder,
+  printFacts,
   textExtension,
   textFile,
   titlePageText,
@@ -149,10 +150,10 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
     words: wordsOfFile(context.text),
   };
   if (form.format === ":fountain" || form.format === ":plain-text")
-    return save(textFile(state, document, request));
+    return save(textFile(state, document, printFacts(state, topic, request, now)));
   if (form.format === ":fdx" && !isAsked) {
     try {
-      return save(fdxFile(state, document, request));
+      return save(fdxFile(document, printFacts(state, topic, request, now)));
     } catch (error) {
       return {
         "error-tracker": { "error-msg": "export--fd-local", "error-obj": error, severity: "warning" },
@@ -175,7 +176,9 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
       dispatch: [{ event: event(":scripts/export", again), "delay-ms": RETRY_MS }],
     };
   }
-  return serviceExport(state, exportAddress(state, topic), request, request["outline?"] ? undefined : form);
+  // Only the PDF of the script is what a quick export makes again.
+  const isBeside = request["outline?"] || request["export-area"] === "comments";
+  return serviceExport(state, exportAddress(state, topic), request, isBeside ? undefined : form);
 }
 
 handle(":scripts/export", (context, payload) => {
@@ -207,18 +210,28 @@ handle(":scripts/desk-export", ({ state }, { "script-id": scriptId }) => {
   };
 });
 
-handle(":scripts/desk-export-loaded", ({ state }, { "script-id": scriptId, "draft-id": draftId, reply }) => {
-  const draft = lookup(reply, [":drafts", draftId]);
-  if (!draft?.document) return { dispatch: [event(":export/failed")] };
-  const document = shownPart(draft.document, draft.info?.["excerpt-config"]);
-  const script = findScript(state, scriptId);
-  return save({
-    title: script?.title?.trim() || "untitled",
-    ext: textExtension(state),
-    format: ":fountain",
-    body: titlePageText(state, script) + deskExportText({ document, "image-folder": imageFolder(scriptId) }),
-  });
-});
+handle(
+  ":scripts/desk-export-loaded",
+  ({ state, now, text }, { "script-id": scriptId, "draft-id": draftId, reply }) => {
+    const draft = lookup(reply, [":drafts", draftId]);
+    if (!draft?.document) return { dispatch: [event(":export/failed")] };
+    const document = shownPart(draft.document, draft.info?.["excerpt-config"]);
+    const script = findScript(state, scriptId) ?? {};
+    const facts = {
+      script,
+      settings: { words: wordsOfFile(text), ...writersClock(now) },
+      now: new Date(now),
+      draft: { description: draft.description ?? "" },
+      "revision-name": revisionOf(script.info?.production, draftSnapshots(state, draftId), undefined),
+    };
+    return save({
+      title: script.title?.trim() || "untitled",
+      ext: textExtension(state),
+      format: ":fountain",
+      body: titlePageText(state, facts) + deskExportText({ document, "image-folder": imageFolder(scriptId) }),
+    });
+  },
+);
 
 handle(":export/local-pdf", (_, { params }) => ({
   "apply-ops": runningOps(params),
@@ -226,38 +239,29 @@ handle(":export/local-pdf", (_, { params }) => ({
 }));
 
 /** The service builds from its own copy, which knows no change marks. */
-function localPdfRequest(state: State, params: ExportRequest): LocalPdfRequest | undefined {
+function localPdfRequest({ state, now }: HandlerContext, params: ExportRequest): LocalPdfRequest | undefined {
   const { topic, edit } = state;
   const document = isExportTopic(topic) ? exportedDocument(state, topic) : undefined;
   if (!isExportTopic(topic) || !document) return undefined;
   const snapshotId = shownSnapshotId(state, topic);
-  const draftId = exportedDraftId(topic);
-  const snapshot = snapshotId && snapshotRecord(state, { "snapshot-id": snapshotId, "draft-id": draftId });
   const baseId = params["tracking-base-id"] ?? (snapshotId ? undefined : edit?.draft?.["tracking-base-id"]);
-  const editedAt = lookup(state["draft-infos"], draftId)?.["last-edited-at"];
+  const facts = printFacts(state, topic, params, now);
   return {
     "export-params": params,
-    draft: {
-      ...(edit?.draft?.description && { description: edit.draft.description }),
-      ...(editedAt && { "last-edited-at": editedAt }),
-    },
+    draft: facts.draft,
     "export-context": {
       "doc-info": { document: snapshotId ? document : plainDocument(document) },
       base: snapshotDocument(state, baseId) ?? null,
-      "diff-info": snapshotId ? null : (lookup(state["diff-infos"], draftId)?.info ?? null),
-      script: editedScript(state) ?? {},
-      "revision-name": revisionOf(
-        editedScript(state)?.info?.production,
-        draftSnapshots(state, draftId),
-        snapshot || undefined,
-      ),
-      revision: snapshot ? { description: snapshot.description, date: snapshot["taken-at"] } : null,
+      "diff-info": snapshotId ? null : (lookup(state["diff-infos"], exportedDraftId(topic))?.info ?? null),
+      script: facts.script,
+      "revision-name": facts["revision-name"],
+      revision: facts.revision ?? null,
     },
   };
 }
 
-handle(":export/send-local-pdf", ({ state }, { params }) => {
-  const request = localPdfRequest(state, params);
+handle(":export/send-local-pdf", (context, { params }) => {
+  const request = localPdfRequest(context, params);
   return request
     ? { "host/events": [[":export/pdf", request]] }
     : { dispatch: [event(":export/failed", { "local?": true })] };

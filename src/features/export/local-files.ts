@@ -1,15 +1,11 @@
 // The formats that a window writes by itself, also without a connection.
-import {
-  editedScript,
-  editedScriptId,
-  type Script,
-  type ScriptId,
-} from "@client/core/records/script-records";
+import { editedScript, editedScriptId, type ScriptId } from "@client/core/records/script-records";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { selectedParagraphsTrimmed } from "@client/richtext/selected-paragraphs";
 import { uploadUrl } from "@client/ui/asset-url";
-import { snapshotDocument } from "@features/snapshots/records";
+import { draftSnapshots, snapshotDocument, snapshotRecord } from "@features/snapshots/records";
+import { lookup } from "@model/data";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { notesText, outlineText, plainTextFile, SECTION_SEPARATOR } from "@model/files/draft-text";
 import type { ExportRequest } from "@model/files/export-form";
@@ -17,7 +13,9 @@ import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { fountainTitlePage } from "@model/files/fountain-front";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { shownPart } from "@model/merge/shown-part";
-import type { ExportTopic } from "./export-state";
+import { frontOf, type PrintFacts } from "@model/print/templates";
+import { revisionOf } from "@model/snapshots/snapshots";
+import { type ExportTopic, exportedDraftId } from "./export-state";
 import { shownSnapshotId } from "./request";
 import type { BuiltFile } from "./save-file";
 
@@ -33,11 +31,32 @@ export const textExtension = (state: State): string => (isDocumentFlavour(state)
 export const imageFolder = (scriptId: ScriptId | undefined): string =>
   new URL(uploadUrl(`/scripts/${scriptId}`), window.location.href).href;
 
-/** Of a screenplay; a document has its title in the text. */
-export const titlePageText = (state: State, script: Script | undefined): string =>
-  isDocumentFlavour(state) ? "" : fountainTitlePage(script ?? {});
+/** What stands in the exported version beside its text. */
+export function printFacts(state: State, topic: ExportTopic, settings: ExportRequest, now: number) {
+  const draftId = exportedDraftId(topic);
+  const snapshot = snapshotRecord(state, {
+    "snapshot-id": shownSnapshotId(state, topic) ?? "",
+    "draft-id": draftId,
+  });
+  const script = editedScript(state) ?? {};
+  const description = state.edit?.draft?.description;
+  const editedAt = lookup(state["draft-infos"], draftId)?.["last-edited-at"];
+  return {
+    script,
+    settings,
+    now: new Date(now),
+    draft: { ...(description && { description }), ...(editedAt && { "last-edited-at": editedAt }) },
+    ...(snapshot && { revision: { description: snapshot.description, date: snapshot["taken-at"] } }),
+    "revision-name": revisionOf(script.info?.production, draftSnapshots(state, draftId), snapshot),
+  } satisfies PrintFacts;
+}
 
-export function textFile(state: State, document: Document, request: ExportRequest): BuiltFile {
+/** Of a screenplay; a document has its title in the text. */
+export const titlePageText = (state: State, facts: PrintFacts): string =>
+  isDocumentFlavour(state) ? "" : fountainTitlePage(facts.script, frontOf(facts));
+
+export function textFile(state: State, document: Document, facts: PrintFacts): BuiltFile {
+  const request = facts.settings;
   const { format, title = "" } = request;
   const selected = request["export-area"] === "selection" ? selectedParagraphsTrimmed(state) : undefined;
   const paragraphs = selected ?? orderParagraphs({ document });
@@ -45,7 +64,7 @@ export function textFile(state: State, document: Document, request: ExportReques
     return { title, format, ext: "txt", body: plainTextFile({ document }, paragraphs) };
   const draft = { document, "image-folder": imageFolder(editedScriptId(state)) };
   const parts = [
-    (selected ? "" : titlePageText(state, editedScript(state))) + documentToMarkdown(draft, paragraphs),
+    (selected ? "" : titlePageText(state, facts)) + documentToMarkdown(draft, paragraphs),
     request["include-outline?"] && outlineText(draft),
     request["include-notes?"] && notesText(draft),
   ].flatMap((part) => (part ? [part.replace(/(?<!\n)\n+$/, "")] : []));
@@ -57,9 +76,9 @@ export function textFile(state: State, document: Document, request: ExportReques
   };
 }
 
-export const fdxFile = (state: State, document: Document, { title = "" }: ExportRequest): BuiltFile => ({
-  title,
+export const fdxFile = (document: Document, facts: PrintFacts): BuiltFile => ({
+  title: facts.settings.title ?? "",
   format: ":fdx",
   ext: "fdx",
-  body: fdxXml(document, editedScript(state) ?? {}),
+  body: fdxXml(document, facts.script, frontOf(facts)),
 });

@@ -7,7 +7,7 @@ import {
   revisionLabel,
   templateParts,
 } from "@model/document/lines/headers-footers";
-import type { ExportRequest } from "@model/files/export-form";
+import { type ExportRequest, fileWords } from "@model/files/export-form";
 import { pageRevision } from "@model/snapshots/snapshots";
 
 /** All that a print says about the draft beside its paragraphs. */
@@ -54,17 +54,19 @@ function collatedText(facts: PrintFacts, collated: CollatedRevision | undefined,
 const editDate = ({ revision, draft, now, settings }: PrintFacts): string =>
   longDate(revision?.date ?? draft?.["last-edited-at"] ?? now, settings);
 
-/** Nothing leaves the placeholder as it was typed. */
-type Value = (facts: PrintFacts, page: PageFacts | undefined) => string | undefined;
+type Value = (facts: PrintFacts, page: PageFacts | undefined) => string;
+
+/** The title page has no number, and belongs to the revision that is printed. */
+const revisionOn = (page: PageFacts | undefined) => (page ? page.revision : true);
 
 const values: Readonly<Record<string, Value>> = {
-  "{{ pg }}": (_, page) => page && `${page.number}.`,
+  "{{ pg }}": (_, page) => (page ? `${page.number}.` : ""),
   "{{ script.title }}": ({ script }) => script.title ?? "",
   "{{ script.subtitle }}": ({ script }) => script.subtitle ?? "",
   "{{ revision.revision-color }}": (facts) => revisionLabel(facts["revision-name"]),
   "{{ revision.description }}": ({ revision }) => revision?.description ?? "",
-  "{{ collated-revision }}": (facts, page) => page && collatedText(facts, page.revision, false),
-  "{{ collated-revision-with-date }}": (facts, page) => page && collatedText(facts, page.revision, true),
+  "{{ collated-revision }}": (facts, page) => collatedText(facts, revisionOn(page), false),
+  "{{ collated-revision-with-date }}": (facts, page) => collatedText(facts, revisionOn(page), true),
   "{{ draft.description }}": ({ draft }) => draft?.description ?? "",
   "{{ current-date }}": ({ now, settings }) => longDate(now, settings),
   "{{ last-edit-date }}": editDate,
@@ -87,3 +89,17 @@ export const fillTemplate = (
       return values[typed]?.(facts, page) ?? typed;
     })
     .join("");
+
+/** How a text file gets what stands around its script. */
+export type Front = {
+  readonly words: typeof fileWords;
+  readonly fill: (template: string | null | undefined) => string;
+};
+
+export const frontOf = (facts: PrintFacts): Front => ({
+  words: facts.settings.words ?? fileWords,
+  fill: (template) => fillTemplate(template, facts),
+});
+
+/** For a copy that may be read back. */
+export const frontAsTyped: Front = { words: fileWords, fill: (template) => template ?? "" };

@@ -6,6 +6,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { printSceneSides } from "@model/print/print-script";
 import { NoPagesError } from "@model/print/sheets";
+import { frontOf } from "@model/print/templates";
 import { readKeptFile } from "@service/storage/files";
 import { bookOf } from "./book";
 import { epubFile } from "./epub-writer";
@@ -36,7 +37,8 @@ async function build({ dataDir, sources: encoded, scenes, language }: BuildOrder
     return drawPdf(sides, settings, loadPicture);
   }
   if (settings.format === ":pdf") return scriptPdf(source, loadPicture);
-  if (settings.format === ":fdx") return { bytes: Buffer.from(fdxXml(document, script)), missing: [] };
+  if (settings.format === ":fdx")
+    return { bytes: Buffer.from(fdxXml(document, script, frontOf(source))), missing: [] };
   const book = await bookOf(document, { ...script, language }, loadPicture, settings.words);
   return { bytes: settings.format === ":epub" ? epubFile(book, now) : await wordFile(book), missing: [] };
 }

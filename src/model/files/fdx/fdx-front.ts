@@ -4,9 +4,9 @@ import {
   marginSections,
   type TemplateText,
 } from "@model/document/lines/headers-footers";
-import type { PrintFacts } from "@model/print/templates";
+import type { Front, PrintFacts } from "@model/print/templates";
 import { element, type XmlElement } from "../xml";
-import { fdxStyleString, fdxTextAttrs, plainParagraphSpec } from "./fdx-values";
+import { fdxLabels, fdxStyleString, fdxTextAttrs, plainParagraphSpec } from "./fdx-values";
 
 type Script = PrintFacts["script"];
 
@@ -15,22 +15,30 @@ const titleLine = (text: string, Style?: string, alignment = "Center"): XmlEleme
 
 const emptyLines = (count: number): XmlElement[] => Array.from({ length: count }, () => titleLine(" "));
 
-export function titlePage({ title, subtitle, "written-by": authors, info }: Script): XmlElement {
+export function titlePage(
+  { title, subtitle, "written-by": authors, info }: Script,
+  { words, fill }: Front,
+): XmlElement {
   const page = info?.["title-page"] ?? {};
   const styles = (name: "title" | "subtitle") => [
     page[`${name}/bold?`] && "Bold",
     page[`${name}/underline?`] && "Underline",
   ];
-  const linesOf = (box: TemplateText | null | undefined) => (box?.t?.trim() ? box.t.split(/\r?\n/) : []);
+  const linesOf = (box: TemplateText | null | undefined) => {
+    const text = fill(box?.t);
+    return text.trim() ? text.split(/\r?\n/) : [];
+  };
   const credit = authors?.trim()
     ? [
         ...emptyLines(subtitle ? 2 : 1),
-        titleLine(info?.["written-by"] ?? "Written by"),
+        titleLine(info?.["written-by"] ?? words["written-by"]),
         ...emptyLines(subtitle ? 1 : 2),
         titleLine(authors),
       ]
     : [];
-  const source = (page.source?.t ?? "").split(/\r?\n/).map((line) => titleLine(line));
+  const source = fill(page.source?.t)
+    .split(/\r?\n/)
+    .map((line) => titleLine(line));
   const left = linesOf(page["contact-left"]).map((line) => titleLine(line, undefined, "Left"));
   const side = left.length > 0 ? "Right" : "Left";
   const contacts = [...left, ...linesOf(page.contact).map((line) => titleLine(line, undefined, side))];
@@ -50,41 +58,42 @@ export function titlePage({ title, subtitle, "written-by": authors, info }: Scri
 }
 
 const dynamicLabels = new Map([
-  ["pg", "Page #"],
-  ["collated-revision", "Collated Revisions"],
-  ["collated-revision-with-date", "Collated Revisions"],
+  ...Array.from(fdxLabels, ([label, placeholder]) => [placeholder, label] as const),
+  ["{{ collated-revision-with-date }}", "Collated Revisions"],
 ]);
 
-function templateRuns(template: TemplateText | null | undefined): XmlElement[] {
+function templateRuns(template: TemplateText | null | undefined, { fill }: Front): XmlElement[] {
   const attributes = fdxTextAttrs(template);
   return (template?.t ?? "").split(/\{\{|\}\}/).flatMap((piece, index) => {
     if (index % 2 === 0) return piece ? [element("Text", attributes, piece)] : [];
-    const Type = dynamicLabels.get(piece.trim());
+    const Type = dynamicLabels.get(`{{ ${piece.trim()} }}`);
     return [
-      Type ? element("DynamicLabel", { ...attributes, Type }) : element("Text", attributes, `{{${piece}}}`),
+      Type
+        ? element("DynamicLabel", { ...attributes, Type })
+        : element("Text", attributes, fill(`{{${piece}}}`)),
     ];
   });
 }
 
-function marginParagraph({ left, center, right }: HeaderOrFooter): XmlElement {
+function marginParagraph({ left, center, right }: HeaderOrFooter, front: Front): XmlElement {
   const spec = (alignment: string) => plainParagraphSpec("1.25", "-1.00", alignment);
   const given = [left, center, right].filter((part) => part?.t);
   if (given.length < 2) {
-    const runs = given[0] ? templateRuns(given[0]) : element("Text", {}, " ");
+    const runs = given[0] ? templateRuns(given[0], front) : element("Text", {}, " ");
     return element("Paragraph", spec(right?.t ? "Right" : center?.t ? "Center" : "Left"), runs);
   }
   const tabbed = (part: TemplateText | null | undefined) =>
-    part?.t ? [element("Text", fdxTextAttrs(), "\t"), ...templateRuns(part)] : [];
+    part?.t ? [element("Text", fdxTextAttrs(), "\t"), ...templateRuns(part, front)] : [];
   const stops = element(
     "TabStops",
     {},
     center?.t && element("TabStop", { Position: "4.25", Type: "Center" }),
     right?.t && element("TabStop", { Position: "7.25", Type: "Right" }),
   );
-  return element("Paragraph", spec("Left"), templateRuns(left), tabbed(center), tabbed(right), stops);
+  return element("Paragraph", spec("Left"), templateRuns(left, front), tabbed(center), tabbed(right), stops);
 }
 
-export function headerAndFooter({ info }: Script): XmlElement {
+export function headerAndFooter({ info }: Script, front: Front): XmlElement {
   const [header, footer] = [marginSections(info?.page, "header"), marginSections(info?.page, "footer")];
   const visible = (parts: HeaderOrFooter) => (Object.values(parts).some((part) => part?.t) ? "Yes" : "No");
   return element(
@@ -96,7 +105,7 @@ export function headerAndFooter({ info }: Script): XmlElement {
       HeaderVisible: visible(header),
       StartingPage: "1",
     },
-    element("Header", {}, marginParagraph(header)),
-    element("Footer", {}, marginParagraph(footer)),
+    element("Header", {}, marginParagraph(header, front)),
+    element("Footer", {}, marginParagraph(footer, front)),
   );
 }

@@ -18,7 +18,14 @@ import { paragraphPerLine, type ReadFile, unprintedWords } from "../import/read-
 import { readTitlePage, type TitleLine } from "../import/title-lines";
 import { markedText } from "../markdown-inline";
 import { attributeOf, childAt, childrenOf, ownText, type XmlElement } from "../xml";
-import { changeColors, fdxElementNames, fdxPageSizes, fdxStyles, LEFT_EDGE_INCHES } from "./fdx-values";
+import {
+  changeColors,
+  fdxElementNames,
+  fdxLabels,
+  fdxPageSizes,
+  fdxStyles,
+  LEFT_EDGE_INCHES,
+} from "./fdx-values";
 
 type Formats = ReadonlyMap<Keyword, ElementFormat>;
 
@@ -189,12 +196,6 @@ function wordsBeside(paragraph: XmlElement): string[] {
   return [...others.flatMap(nestedWords), ...[...speeches, ...omittedIn(paragraph)].flatMap(wordsBeside)];
 }
 
-const placeholders = new Map([
-  ["Page #", "{{ pg }}"],
-  ["Collated Revisions", "{{ collated-revision }}"],
-  ["Date", "{{ current-date }}"],
-]);
-
 function marginOf(node: XmlElement | undefined): HeaderOrFooter {
   const paragraphs = childrenOf(node, "Paragraph");
   const sections: Record<string, TemplateText> = { right: { t: "" } };
@@ -207,8 +208,7 @@ function marginOf(node: XmlElement | undefined): HeaderOrFooter {
     ];
     let at = 0;
     for (const run of childrenOf(paragraph)) {
-      const text =
-        run.name === "Text" ? ownText(run) : (placeholders.get(attributeOf(run, "Type") ?? "") ?? "");
+      const text = run.name === "Text" ? ownText(run) : (fdxLabels.get(attributeOf(run, "Type") ?? "") ?? "");
       const flags = fdxStyles
         .filter(({ name }) => styleNames(run).includes(name))
         .map(({ flag }) => [flag, true]);

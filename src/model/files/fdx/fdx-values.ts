@@ -32,6 +32,13 @@ export const fdxStyles = [
 /** Behind deleted and inserted text. */
 export const changeColors: readonly string[] = ["#ADADE7E7AFAF", "#FFFFCDCDD2D2"];
 
+/** What a header or footer fills in by itself. */
+export const fdxLabels = new Map([
+  ["Page #", "{{ pg }}"],
+  ["Collated Revisions", "{{ collated-revision }}"],
+  ["Date", "{{ current-date }}"],
+]);
+
 export const FDX_FONT = "Courier Final Draft";
 export const LEFT_EDGE_INCHES = 1.5;
 

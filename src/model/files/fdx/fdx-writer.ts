@@ -25,7 +25,7 @@ import {
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { beatAndInboxOrder } from "@model/outline/outline";
 import { cueEnding, printAnalysis } from "@model/print/lay-out-pages";
-import type { PrintFacts } from "@model/print/templates";
+import { type Front, frontAsTyped, type PrintFacts } from "@model/print/templates";
 import { element, type XmlElement, xmlText } from "../xml";
 import { headerAndFooter, titlePage } from "./fdx-front";
 import {
@@ -208,7 +208,7 @@ function boards(beats: readonly Paragraph[]): XmlElement {
   );
 }
 
-function fdxDocument(document: Document, script: PrintFacts["script"]): XmlElement {
+function fdxDocument(document: Document, script: PrintFacts["script"], front: Front): XmlElement {
   const state = { document, "env-info": { app: "kestranepro" } };
   const format = effectiveFormat(state);
   const analysis = printAnalysis(document, "kestranepro");
@@ -225,8 +225,8 @@ function fdxDocument(document: Document, script: PrintFacts["script"]): XmlEleme
   return element(
     "FinalDraft",
     { DocumentType: "Script", Template: "No", Version: 1 },
-    titlePage(script),
-    headerAndFooter(script),
+    titlePage(script, front),
+    headerAndFooter(script, front),
     element("Content", {}, content),
     pageLayout(document),
     [...fdxElementNames.keys(), ...keys(document["custom-elements"])].map((kind) =>
@@ -237,5 +237,5 @@ function fdxDocument(document: Document, script: PrintFacts["script"]): XmlEleme
   );
 }
 
-export const fdxXml = (document: Document, script: PrintFacts["script"]): string =>
-  xmlText(fdxDocument(speltDocument(document), script));
+export const fdxXml = (document: Document, script: PrintFacts["script"], front = frontAsTyped): string =>
+  xmlText(fdxDocument(speltDocument(document), script, front));
