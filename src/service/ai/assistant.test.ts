@@ -137,8 +137,14 @@ test("research becomes a note, and gets none of the text", async () => {
 });
 
 test("edits, asked for in a task or chosen, change a copy and never the main draft", async () => {
+  // One answer is empty, and the provider refuses the other text.
+  const failures = ["", 400];
   const { ada, topic, send, texts, lines } = await writing((system, said) =>
-    /engineer|label/.test(system) ? "Fix it" : said === "It barks." ? "" : proofread(system, said),
+    /engineer|label/.test(system)
+      ? "Fix it"
+      : said === "It barks."
+        ? failures.shift()!
+        : proofread(system, said),
   );
   for (const start of [
     () => send("edits"),

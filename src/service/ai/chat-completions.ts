@@ -25,7 +25,9 @@ type Chunk = {
   }[];
 };
 
-const TIMEOUT_MS = 120_000;
+const SILENCE_MS = 120_000;
+/** A model that repeats itself would go on for ever. */
+const LONGEST_ANSWER_MS = 30 * 60_000;
 const RETRY_PAUSES_MS = [500, 2000];
 const MOST_ANSWER_BYTES = 32_000_000;
 
@@ -86,7 +88,11 @@ async function accepted(
   }
 }
 
-async function readAnswer(response: Response, onText: ModelRequest["onText"]): Promise<string> {
+async function readAnswer(
+  response: Response,
+  onText: ModelRequest["onText"],
+  heard: () => void,
+): Promise<string> {
   let text = "";
   let finish: unknown;
   const parser = createParser({
@@ -101,6 +107,7 @@ async function readAnswer(response: Response, onText: ModelRequest["onText"]): P
   const decoder = new TextDecoder();
   let bytes = 0;
   for await (const piece of response.body ?? []) {
+    heard();
     bytes += piece.length;
     if (bytes > MOST_ANSWER_BYTES) break;
     const before = text;
@@ -108,23 +115,27 @@ async function readAnswer(response: Response, onText: ModelRequest["onText"]): P
     if (text !== before) onText?.(withoutThoughts(text));
   }
   // A stream that the server ends early raises no error.
-  if (finish !== "stop") throw new ModelFailure(finish === "content_filter" ? "refused" : "cut");
+  if (finish !== "stop") throw new ModelFailure(finish === "content_filter" ? "declined" : "cut");
   return withoutThoughts(text);
 }
 
 export const chatCompletions = (settings: ModelSettings): Model => ({
   contextCharacters: settings.contextCharacters,
   async ask(request) {
-    const timeout = AbortSignal.timeout(request.timeoutMs ?? TIMEOUT_MS);
+    const silence = new AbortController();
+    const silent = setTimeout(() => silence.abort(), request.timeoutMs ?? SILENCE_MS);
+    const timeout = AbortSignal.any([silence.signal, AbortSignal.timeout(LONGEST_ANSWER_MS)]);
     let response: Response | undefined;
     try {
       response = await accepted(settings, request, AbortSignal.any([request.signal, timeout]));
-      return await readAnswer(response, request.onText);
+      return await readAnswer(response, request.onText, () => silent.refresh());
     } catch (error) {
       if (request.signal.aborted) throw new ModelFailure("cancelled");
       if (timeout.aborted) throw new ModelFailure("timed out");
       if (error instanceof ModelFailure) throw error;
       throw response ? new ModelFailure("cut") : unreachable(settings.url, error);
+    } finally {
+      clearTimeout(silent);
     }
   },
 });

@@ -41,6 +41,25 @@ test.each<[string, Scripted[], string]>([
   expect(await ask("?")).toBe(expected);
 });
 
+test("an answer may take its time as long as it goes on", async () => {
+  const text = "A model that writes slowly is heard to its end.";
+  const { ask } = await runner(() => ({ slow: text, pauseMs: 150 }));
+  expect(await ask("?", {}, { timeoutMs: 400 })).toBe(text);
+  expect(await ask("?", {}, { timeoutMs: 50 })).toBe("failed: timed out");
+});
+
+test("bulk work waits for a busy model, and lets others have their turn", async () => {
+  const bulk = "12345";
+  const { ask } = await runner(({ messages }) => {
+    const isLate = performance.now() - start > 3000;
+    return bulk.includes(messages[1]!.content) && !isLate ? { busyFor: 1 } : "Yes.";
+  });
+  const start = performance.now();
+  const answers = [...bulk].map((id) => ask(id, { isBulk: true }));
+  expect(await ask("short")).toBe("Yes.");
+  expect(await Promise.all(answers)).toEqual([...bulk].map(() => "Yes."));
+});
+
 test("the log says why the model refuses, and names no key", async () => {
   const told = vi.spyOn(log, "error").mockReturnValue();
   const { ask, host } = await runner(() => 401);

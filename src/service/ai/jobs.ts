@@ -1,9 +1,10 @@
 // Everything that asks the model is a job of this one runner.
+import { setTimeout as pause } from "node:timers/promises";
 import type { Account } from "@service/accounts/records";
 import { tellFacts } from "@service/requests/facts";
 import { hourlyLimit } from "@service/requests/limits";
 import { onDisconnect } from "@service/requests/registry";
-import { type Model, ModelFailure } from "./model";
+import { type Model, ModelFailure, type ModelRequest } from "./model";
 
 export type Job = {
   readonly account: Account;
@@ -22,6 +23,11 @@ export type Work<Value> = (model: Model, signal: AbortSignal) => Promise<Value>;
 const JOBS_AN_HOUR = 200;
 const CALLS_AT_ONCE = 4;
 const CHECK_MS = 1000;
+
+/** Bulk work outlasts a provider's limit per minute, but not one per day. */
+const BUSY_TRIES = 5;
+const BUSY_PAUSE_MS = 20_000;
+const LONGEST_PAUSE_MS = 120_000;
 
 /** Lets a few calls run at once. */
 function turns() {
@@ -61,16 +67,33 @@ export function openJobs(model: Model | undefined) {
   const calls = turns();
   const running = new Map<AbortController, { readonly job: Job; readonly ended: Promise<unknown> }>();
 
-  const inTurn = (given: Model, job: Job, signal: AbortSignal): Model => ({
+  async function askInTurn(given: Model, job: Job, request: ModelRequest): Promise<string> {
+    await calls.take(Boolean(job.isBulk), request.signal);
+    try {
+      const answer = await given.ask(request);
+      if (request.signal.aborted || job.isWanted?.() === false) throw new ModelFailure("cancelled");
+      return answer;
+    } finally {
+      calls.give();
+    }
+  }
+
+  const inTurn = (given: Model, job: Job, jobSignal: AbortSignal): Model => ({
     contextCharacters: given.contextCharacters,
     async ask(request) {
-      await calls.take(Boolean(job.isBulk), signal);
-      try {
-        const answer = await given.ask({ ...request, signal: AbortSignal.any([signal, request.signal]) });
-        if (signal.aborted || job.isWanted?.() === false) throw new ModelFailure("cancelled");
-        return answer;
-      } finally {
-        calls.give();
+      const signal = AbortSignal.any([jobSignal, request.signal]);
+      for (let tries = job.isBulk ? BUSY_TRIES : 1; ; tries--) {
+        try {
+          return await askInTurn(given, job, { ...request, signal });
+        } catch (error) {
+          if (!(error instanceof ModelFailure) || error.reason !== "busy" || tries <= 1) throw error;
+          const { retryAfterMs = BUSY_PAUSE_MS } = error;
+          if (retryAfterMs > LONGEST_PAUSE_MS) throw error;
+          // Others have their turn meanwhile.
+          await pause(retryAfterMs, undefined, { signal }).catch(() => {
+            throw new ModelFailure("cancelled");
+          });
+        }
       }
     },
   });

@@ -11,6 +11,7 @@ export type ModelRequest = {
   readonly messages: readonly Message[];
   /** Asks for JSON of this shape. A model may not keep to it: `askForJson` checks. */
   readonly shape?: JsonSchema;
+  /** How long the model may be silent. */
   readonly timeoutMs?: number;
   readonly signal: AbortSignal;
   onText?(soFar: string): void;
@@ -30,6 +31,8 @@ const reasons = {
   limited: "You have made many AI requests this hour. Please try again later.",
   unreachable: "The AI model could not be reached.",
   refused: "The AI model refused the request.",
+  /** It takes others, but not this text. */
+  declined: "The AI model refused the request.",
   busy: "The AI model is busy. Please try again later.",
   cut: "The AI model's answer was cut off.",
   unusable: "The AI model's answer could not be used.",
@@ -42,15 +45,28 @@ type FailureReason = keyof typeof reasons;
 /** Its message is for the writer. What the provider said is never part of it. */
 export class ModelFailure extends Error {
   override name = "ModelFailure";
-  constructor(readonly reason: FailureReason) {
+  constructor(
+    readonly reason: FailureReason,
+    /** How long a busy model asks to be left alone. */
+    readonly retryAfterMs?: number,
+  ) {
     super(reasons[reason]);
   }
 }
 
+/** Trouble with one request. Long work passes over it and goes on; other failures would meet all that follow. */
+export const isPassing = (error: unknown): boolean =>
+  error instanceof ModelFailure && ["cut", "declined", "timed out", "unusable"].includes(error.reason);
+
+const textRefusals: ReadonlySet<number> = new Set([400, 413, 422]);
+
 /** What an answer without success means for the writer. */
 export function refusedBy(address: string, answer: Response): ModelFailure {
   logFailure("The AI model", address, answer);
-  return new ModelFailure(answer.status === 429 || answer.status >= 500 ? "busy" : "refused");
+  if (answer.status !== 429 && answer.status < 500)
+    return new ModelFailure(textRefusals.has(answer.status) ? "declined" : "refused");
+  const seconds = Number(answer.headers.get("retry-after") ?? Number.NaN);
+  return new ModelFailure("busy", seconds >= 0 ? seconds * 1000 : undefined);
 }
 
 export function unreachable(address: string, error: unknown): ModelFailure {

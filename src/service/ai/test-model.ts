@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
+import { setTimeout as pause } from "node:timers/promises";
 import { modelSettingsFrom } from "./model-settings";
 
 export type Asked = {
@@ -10,13 +11,28 @@ export type Asked = {
   readonly response_format?: unknown;
 };
 
-/** A text to stream, a status to refuse with, or a text whose stream ends too early. */
-export type Scripted = string | number | { readonly cut: string };
+/**
+ * A text to stream, a status to refuse with, a text whose stream ends too early, one with a pause before each piece, or
+ * the seconds that a busy model asks to be left alone.
+ */
+export type Scripted =
+  | string
+  | number
+  | { readonly cut: string }
+  | { readonly slow: string; readonly pauseMs: number }
+  | { readonly busyFor: number };
 
-function stream(response: ServerResponse, text: string, isWhole: boolean): void {
+async function stream(
+  response: ServerResponse,
+  text: string,
+  { isWhole = true, pauseMs = 0 }: { readonly isWhole?: boolean; readonly pauseMs?: number } = {},
+): Promise<void> {
   const send = (choice: object) => response.write(`data: ${JSON.stringify({ choices: [choice] })}\n\n`);
   response.writeHead(200, { "content-type": "text/event-stream" });
-  for (const content of text.match(/[\s\S]{1,16}/gu) ?? []) send({ delta: { content } });
+  for (const content of text.match(/[\s\S]{1,16}/gu) ?? []) {
+    if (pauseMs > 0) await pause(pauseMs);
+    send({ delta: { content } });
+  }
   if (isWhole) send({ delta: {}, finish_reason: "stop" });
   response.end("data: [DONE]\n\n");
 }
@@ -29,8 +45,10 @@ export async function testModel(answer: (asked: Asked) => Scripted | Promise<Scr
     asked.push(question);
     const scripted = await answer(question);
     if (typeof scripted === "number") response.writeHead(scripted).end("The provider's own words");
-    else if (typeof scripted === "string") stream(response, scripted, true);
-    else stream(response, scripted.cut, false);
+    else if (typeof scripted === "string") await stream(response, scripted);
+    else if ("cut" in scripted) await stream(response, scripted.cut, { isWhole: false });
+    else if ("slow" in scripted) await stream(response, scripted.slow, scripted);
+    else response.writeHead(429, { "retry-after": String(scripted.busyFor) }).end();
   });
   await once(server.listen(0, "127.0.0.1"), "listening");
   const env = {

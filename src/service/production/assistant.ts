@@ -8,7 +8,7 @@ import { changeFields } from "@model/production/set-fields";
 import { isVisibleTag, sortProductionTags } from "@model/production/tags";
 import type { ProductionTag, SceneHeading } from "@model/production/types";
 import { askForJson, WrongAnswer } from "@service/ai/ask-for-json";
-import { type Model, ModelFailure } from "@service/ai/model";
+import { isPassing, type Model, ModelFailure } from "@service/ai/model";
 import { Declined } from "@service/ai/writing";
 import { publish } from "@service/drafts/publishing";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
@@ -112,15 +112,21 @@ function findElements(
 /** What the script itself tells costs hardly more for many scenes than for one. */
 const SCENES_AT_ONCE = 50;
 
-/** `find` looks into one scene. */
+/** `find` looks into one scene. Gives how many it failed on. */
 async function tagScenes(
   run: Run,
   sceneIds: readonly string[],
   find?: (sceneId: string) => Promise<readonly Finding[]>,
-): Promise<void> {
+): Promise<number> {
+  let failed = 0;
+  const passOver = (error: unknown): readonly Finding[] => {
+    if (sceneIds.length === 1 || !isPassing(error)) throw error;
+    failed++;
+    return [];
+  };
   for (let done = 0; done < sceneIds.length; ) {
     const ids = sceneIds.slice(done, done + (find ? 1 : SCENES_AT_ONCE));
-    const findings = (await find?.(ids[0]!)) ?? [];
+    const findings = (await find?.(ids[0]!).catch(passOver)) ?? [];
     await othersTurn();
     const { operations, ...added } = autoTagScenes(run.head(), run.tags(), ids, findings);
     run.write(operations);
@@ -131,19 +137,23 @@ async function tagScenes(
       progress: { done, total: sceneIds.length },
     });
   }
+  return failed;
 }
+
+const ONLY_KNOWN = "Only sets, speaking cast and mentions of known elements were tagged";
 
 async function tag(service: Service, run: Run, sceneIds: readonly string[]): Promise<string | undefined> {
   if (service.ai.hasModel && run.job.account.settings?.["ai-features?"]) {
     const job = { ...run.job, isBulk: sceneIds.length > 1 };
-    await service.ai.run(job, (model, signal) =>
+    const failed = await service.ai.run(job, (model, signal) =>
       tagScenes(run, sceneIds, (id) => findElements(run, id, model, signal)),
     );
-    return undefined;
+    if (failed === 0) return undefined;
+    return `The AI model could not read ${failed === 1 ? "1 scene" : `${failed} scenes`}. ${ONLY_KNOWN} there.`;
   }
   await tagScenes(run, sceneIds);
   const { message } = new ModelFailure(service.ai.hasModel ? "off" : "absent");
-  return `${message} Only sets, speaking cast and mentions of known elements were tagged.`;
+  return `${message} ${ONLY_KNOWN}.`;
 }
 
 /** Drafts whose scenes are all being tagged. */

@@ -27,7 +27,9 @@ let eve: TestClient;
 
 beforeAll(async () => {
   const elements = ["lantern", "helicopter"].map((words) => ({ category: "Props", words }));
-  model = await testModel(() => JSON.stringify({ elements }));
+  model = await testModel(({ messages }) =>
+    messages.at(-1)?.content.includes("murder") ? 400 : JSON.stringify({ elements }),
+  );
   service = await testService({ model: model.settings });
   [ada, reader, eve] = [
     await signedUp(service, "Ada"),
@@ -168,6 +170,19 @@ test("all scenes of a script are tagged once at a time", async () => {
   expect(await ada.next(":breakdown-mode/ai-finished")).toHaveProperty("error");
   expect(await ada.next(":breakdown-mode/ai-finished")).not.toHaveProperty("error");
   expect(documentTaggings(await head(draft)).map(taggingTitle)).toContain("Pier");
+});
+
+test("a scene that the model refuses keeps no other from being tagged", async () => {
+  const { draft } = await newEpisode();
+  await addScene(draft, "INT. SHED - NIGHT", "A murder.");
+  const topic = [":drafts", draft];
+  await ada.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+  ada.send(":breakdown-mode/create-production-tags", { topic });
+  await ada.next(":breakdown-mode/production-tags-created");
+  ada.send(":breakdown-mode/ai-tag-script", { topic });
+  const finished = await ada.next(":breakdown-mode/ai-finished");
+  expect(finished).toMatchObject({ note: expect.stringContaining("could not read 1 scene.") });
+  expect(documentTaggings(await head(draft)).map(taggingTitle)).toContain("lantern");
 });
 
 test("a synopsis that the model replaces goes back to the window", async () => {
