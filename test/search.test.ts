@@ -73,6 +73,11 @@ test("a writer renames a character and undoes it, and reaches that and more from
   await press(page, "Escape");
   await page.keyboard.type(" face");
   await expect.poll(texts, patient).toContain("the watch face.");
+
+  await press(page, "Control+f");
+  await page.locator("#search-input:focus").waitFor();
+  await button(page.locator("#navbar"), "Search").click();
+  await page.locator("#search-panel").waitFor({ state: "detached" });
 });
 
 test("a hit far down in a long note comes into view", async () => {

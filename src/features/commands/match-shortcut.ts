@@ -48,7 +48,7 @@ export function matchShortcut(
   pressed: KeyDescriptor,
   place: KeyPlace,
 ): CommandEntry | undefined {
-  // What is typed into text is text, whatever panel is open beside it, and leads to the entries of an open list.
+  // What is typed into text is text, whatever panel is open beside it, and means no command in an open list.
   if ((place["in-text?"] || place["in-list?"]) && pressed.key.length === 1 && isPlain(pressed))
     return undefined;
   const entries = applicableEntries(state, entriesFor(state, pressed));

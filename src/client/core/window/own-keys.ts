@@ -11,8 +11,8 @@ export const isButton = (target: Element): boolean =>
 export const isChoice = (target: Element): boolean => Boolean(target.matches?.(choices));
 
 /**
- * Letters lead to the entries of an open menu or list. One that is part of the page has them only while it has the
- * keyboard.
+ * Letters are meant for an open menu or list, also where they do nothing. One that is part of the page has them only
+ * while it has the keyboard.
  */
 export function takesLetters(target: Element): boolean {
   const lists = "[role=menu], [role=listbox]";

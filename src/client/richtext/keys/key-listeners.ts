@@ -32,7 +32,7 @@ export type KeyPlace = {
   /** Enter presses what has the keyboard, or applies choices, of which that is one. */
   readonly "on-button?"?: boolean;
   readonly "on-choice?"?: boolean;
-  /** A menu or a list is open, to whose entries letters lead. */
+  /** A menu or a list is open, and letters are meant for it. */
   readonly "in-list?"?: boolean;
 };
 

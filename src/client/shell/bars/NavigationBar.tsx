@@ -50,7 +50,11 @@ function SearchButton({ isDesk }: { readonly isDesk: boolean }) {
       icon=":phosphor/magnifying-glass"
       label={isDesk ? text("nav/search-commands", "Search commands") : text("search", "Search")}
       active={isActive}
-      onClick={isActive ? event(":commands.palette/close") : event(":commands.palette/open", {})}
+      onClick={
+        isActive
+          ? [event(":commands.palette/close"), event(":search/close")]
+          : event(":commands.palette/open", {})
+      }
     />
   );
 }
