@@ -81,6 +81,14 @@ test("writing goes on at the caret after a dialog", async () => {
   await page.locator("[contenteditable=true]:focus").waitFor();
   await page.keyboard.type(" falls");
   await saved().toBe("Rain falls");
+
+  // An undo that comes while the settings fade out means the text, too.
+  await button(page, "Settings").click();
+  await button(page, "All Settings").click(patient);
+  await page.locator("#settings-modal").waitFor();
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Control+z");
+  await saved().toBe("Rain");
 });
 
 test("theme and font follow the preferences, and the writer signs out there", async () => {

@@ -1,4 +1,5 @@
 import { useQuery } from "@client/core/views/view";
+import { IsOpenContext } from "@client/core/window/workplace";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
 import { type Action, useAction } from "../buttons/action";
 import { usePresence } from "../instance";
@@ -98,7 +99,9 @@ function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
         isPressedBeside.current = false;
       }}
     >
-      <OverlayHost isModal={isOpen}>{props.children}</OverlayHost>
+      <IsOpenContext value={isOpen}>
+        <OverlayHost isModal={isOpen}>{props.children}</OverlayHost>
+      </IsOpenContext>
     </dialog>
   );
 }
