@@ -114,7 +114,7 @@ test("the board and the outline stand where they were left", async () => {
   await isOutlineBack();
 });
 
-test("the notes and the stash stand where they were left", async () => {
+test("the notes, a long one of them and the stash stand where they were left", async () => {
   const page = await writer.open(`/drafts/${draft}`);
   await page.locator("header, nav").getByText("Script", { exact: true }).first().click(patient);
   const tab = (name: string) => page.getByRole("tab", { name }).click(patient);
@@ -124,7 +124,19 @@ test("the notes and the stash stand where they were left", async () => {
   await tab("Notes");
   await isListBack();
 
+  const open = async (name: string) => {
+    await page.locator(".notes-list").getByText(name, { exact: true }).click();
+    await page.locator("#note-contents").getByText(name, { exact: true }).waitFor(patient);
+  };
+  await open("Note 50");
+  const isNoteBack = await readTo(page, "#note-contents", "120.");
+  await open("Note 51");
+  await open("Note 50");
+  await page.waitForTimeout(1500);
+  await isNoteBack();
+
   await page.locator("#sidebar-right-btn").click();
+  await button(page, "OK").click();
   await tab("Stash");
   const isStashBack = await readTo(page, "#sidebar-stash .windowed-list", "Cut 25");
   await tab("Elements");

@@ -48,15 +48,24 @@ export const usePlaceName = (view: string): string => `${useQuery(":edited-draft
 /** The id of the row at the top, which has to be drawn for the view to begin there. */
 export const keptRow = (name: string): string | undefined => places.get(name)?.row?.id;
 
-/** For the element that scrolls. Its rows, if it has any of uncertain height, are found by a selector and have ids. */
-export const useKeptPlace = (name: string, rows?: string): RefCallback<HTMLElement> =>
+/**
+ * For the element that scrolls. Its rows, if it has any of uncertain height, are found by a selector and have ids;
+ * `onLeave` gets that of the one at the top.
+ */
+export const useKeptPlace = (
+  name: string,
+  rows?: string,
+  onLeave?: (row: string | undefined) => void,
+): RefCallback<HTMLElement> =>
   useCallback(
     (scroller) => {
       const place = places.get(name);
       if (scroller && place) bringBack(scroller, place, rows);
       return () => {
-        if (scroller) places.set(name, placeIn(scroller, rows));
+        if (!scroller) return;
+        places.set(name, placeIn(scroller, rows));
+        onLeave?.(keptRow(name));
       };
     },
-    [name, rows],
+    [name, rows, onLeave],
   );

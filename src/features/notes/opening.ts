@@ -50,6 +50,8 @@ declare module "@client/core/loop/events" {
     /** Opens a note, or the footnotes; no id closes what is open beside the script. */
     ":notes/select": Selecting;
     ":notes/set-focus": Focusing & { readonly id: ShownId };
+    /** The note is no longer shown; it opens at this paragraph again. */
+    ":notes/left-at": { readonly id: ParagraphId; readonly "paragraph-id": ParagraphId | null };
     ":notes/focus-end": { readonly id: ParagraphId };
     ":notes.nav/step": { readonly dir?: ":back" | ":forward"; readonly location: NoteLocation };
     /** Opens what a paragraph link leads to. */
@@ -182,15 +184,24 @@ handle(":notes/set-focus", ({ state }, { id, focus, "focus-paragraph-id": named 
   }
   const note = noteById(state, id);
   if (!note) return;
+  const body = bodyOf(state, id).filter(takesCaret);
+  const find = (line: ParagraphId | null | undefined) =>
+    line && body.find((paragraph) => paragraph.id === line);
+  // Where the note was left; anywhere else the caret would take the view along.
+  const left = !named && focus !== ":title" && find(lookup(state.edit?.notes?.places, id));
+  if (left) return mergeEffects(cleared, caretEffects(state, childOrder(id), left.id, { offset: 0 }));
   if (focus === ":title" || focus === ":title-end") {
     const range =
       focus === ":title" ? { offset: 0, length: note.title?.t.length ?? 0 } : { offset: ":end" as const };
     return mergeEffects(cleared, caretEffects(state, notesPath, id, { field: ":title", ...range }));
   }
-  const body = bodyOf(state, id).filter(takesCaret);
-  const target = body.find((paragraph) => paragraph.id === named) ?? body[0];
+  const target = find(named) || body[0];
   return target && mergeEffects(cleared, caretEffects(state, childOrder(id), target.id, { offset: ":end" }));
 });
+
+handle(":notes/left-at", (_, { id, "paragraph-id": top }) => ({
+  "apply-ops": [setAt([":edit", ":notes", ":places", id], top)],
+}));
 
 handle(":notes/focus-end", ({ state }, { id }) => {
   if (!mayWrite(state) || !noteById(state, id)) return;

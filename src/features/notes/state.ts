@@ -22,6 +22,8 @@ type NotesState = {
   /** The notes that were opened in each place, the oldest first, and which of them is shown. */
   readonly "nav-history"?: Dict<NoteLocation, readonly ParagraphId[]>;
   readonly "nav-cursor"?: Dict<NoteLocation, number>;
+  /** The paragraph at the top of each note as it was left, unless that was the beginning. */
+  readonly places?: Dict<ParagraphId, ParagraphId | null>;
   /** The imports that the service hasn't begun yet, each with the name to show. */
   readonly "sources-importing"?: readonly { readonly id: ParagraphId; readonly name: string }[];
   readonly "orphan-ids"?: readonly ParagraphId[];

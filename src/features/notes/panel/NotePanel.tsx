@@ -6,7 +6,8 @@ import type { Surface } from "@client/page/queries";
 import { SelectionKeys } from "@client/selection/SelectionKeys";
 import { useKeptPlace, usePlaceName } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
-import type { MouseEvent, ReactNode } from "react";
+import { isUuid } from "@model/data";
+import { type MouseEvent, type ReactNode, useCallback } from "react";
 import { Backlinks } from "../backlinks/Backlinks";
 import { FootnotesView } from "../footnotes/FootnotesView";
 import type { ShownId } from "../state";
@@ -40,7 +41,14 @@ type Props = {
 };
 
 export function NotePanel({ id, place, children }: Props) {
-  const { text } = useApp();
+  const { dispatch, text } = useApp();
+  const leave = useCallback(
+    (row = "") => {
+      // The rows are called "p" with the id.
+      if (isUuid(id)) dispatch(event(":notes/left-at", { id, "paragraph-id": row.slice(1) || null }));
+    },
+    [dispatch, id],
+  );
   const { note, isBible, isLocked } = useShownNote(id);
   const surface = useQuery(":page/surface");
   const fontClass = useQuery(":layout/font-class");
@@ -52,7 +60,7 @@ export function NotePanel({ id, place, children }: Props) {
       {!isNarrow && <NoteHeader id={id} place={place} />}
       <div
         key={id}
-        ref={useKeptPlace(usePlaceName(id ?? "note"), NOTE_ROWS)}
+        ref={useKeptPlace(usePlaceName(id ?? "note"), NOTE_ROWS, leave)}
         id={place === "material" ? undefined : "note-contents"}
         className={classes(
           "note-contents",
