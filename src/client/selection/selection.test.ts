@@ -7,6 +7,7 @@ import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, lookup, setOf } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
   mainOrder,
@@ -430,6 +431,24 @@ test("a stash item returns to its place, unless that is gone", () => {
   run(one(1), stash, one(0), remove);
   expect(run(event(":stash/return-to-script", { "stash-id": item() }))).toBe("action:^two|shot:b");
   expect(system.state.edit?.stash?.["returnable?"]).toBe(false);
+});
+
+test.each([
+  [0, "shot:one|shot:^two"],
+  [1, "shot:one^|shot:two"],
+])("line %i of a note returns from the stash to its note", (index, whole) => {
+  const { run, show, system } = editor("shot:[]a");
+  const lines = ["one", "two"].map((t) => newParagraph(":shot", { content: { t } }));
+  const note = newParagraph(":document/note", { "paragraph-order": [] });
+  const path = childOrder(note.id);
+  const insert = (to: OrderPath, paragraphs: readonly Paragraph[]) =>
+    event(":insert-paragraphs-after", { path: to, "after-paragraph-id": null, paragraphs });
+  run(insert([":document", ":notes"], [note]), insert(path, lines));
+  run(event(":selection/one", { "paragraph-id": lines[index]!.id, "order-path": path }), stash);
+  const item = orderIds(system.state, [":document", ":stash"])[0]!;
+  expect(orderIds(system.state, path)).toHaveLength(1);
+  run(event(":stash/return-to-script", { "stash-id": item }));
+  expect(show(path)).toBe(whole);
 });
 
 test("undoing what was typed in a stash item that has been closed since opens it", () => {

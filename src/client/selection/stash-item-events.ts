@@ -5,7 +5,8 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { backToPage, currentOrder, fieldFor, takesCaret } from "@client/editing/focus/focus-ops";
-import { openHeldTexts } from "@client/editing/focus/holders";
+import { openHeldTexts, openingEvents } from "@client/editing/focus/holders";
+import { orderHolding } from "@client/editing/focus/text-place";
 import { equal, InvariantError } from "@model/data";
 import {
   childOrder,
@@ -18,6 +19,7 @@ import {
 } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { notesPath } from "@model/notes/note-ops";
 import { unstashOps } from "@model/operations/making/stash";
 import { inboxOrder } from "@model/outline/outline";
 import { analysing } from "./stash-events";
@@ -75,10 +77,17 @@ handle(":stash/return", ({ state }, { "stash-id": id, "order-path": path, "after
   unstashing(state, id, path, after),
 );
 
-function isReturnable(state: State, item: Paragraph | undefined): boolean {
+/** Where an item came from, if that is still there: the text, or a note whose first line names the note itself. */
+function originOf(state: State, item: Paragraph | undefined) {
   const after = item?.["after-id"];
   // What stood at the very top has nothing before it that could be gone.
-  return after ? orderIds(state).includes(after) : Boolean(item);
+  if (!after) return item && { path: mainOrder, after: null };
+  const path = orderHolding(state, after);
+  if (!path || equal(path, mainOrder)) return path && { path, after };
+  if (equal(path, notesPath)) return { path: childOrder(after), after: null };
+  const isInNote =
+    path.at(-1) === ":paragraph-order" && orderIds(state, notesPath).some((id) => id === path[2]);
+  return isInNote ? { path, after } : undefined;
 }
 
 const NOTICE_MS = 3000;
@@ -87,7 +96,8 @@ handle(":stash/return-to-script", ({ state, text }, { "stash-id": id }) => {
   if (!id) throw new InvariantError("Assert failed: stash-id");
   const item = paragraphById(state, id);
   const notice = { "flash?": true, "disappear-after": NOTICE_MS };
-  if (!item || !isReturnable(state, item)) {
+  const origin = originOf(state, item);
+  if (!item || !origin) {
     const message = text("stash/not-returnable", "The stash can't be returned to its previous position.");
     return {
       "apply-ops": [setAt([":edit", ":stash", ":returnable?"], false)],
@@ -95,11 +105,16 @@ handle(":stash/return-to-script", ({ state, text }, { "stash-id": id }) => {
     };
   }
   const ids = item["paragraph-order"] ?? [];
-  return mergeEffects(unstashing(state, id, mainOrder, item["after-id"]), {
+  return mergeEffects(unstashing(state, id, origin.path, origin.after), {
     "dispatch-after": [
       event(":stash/edit", { "close?": true }),
       event(":paragraphs/flash-class", { class: ["bg-ui-off"], "paragraph-ids": ids, "delay-ms": NOTICE_MS }),
-      event(":focus/scroll-to", { "order-path": mainOrder, "paragraph-id": ids[0] }),
+      ...openingEvents(state, origin.path),
+      event(":focus/scroll-to", {
+        "order-path": origin.path,
+        "paragraph-id": ids[0],
+        "note?": !equal(origin.path, mainOrder),
+      }),
       event(":notifications/show", {
         ...notice,
         message: text("stash/returned", "Stash returned"),
@@ -162,7 +177,7 @@ handle(":stash/edit", ({ state }, payload = {}) => {
   const shown = {
     "editing?": Boolean(item),
     "edited-id": item?.id ?? null,
-    "returnable?": isReturnable(state, item),
+    "returnable?": originOf(state, item) !== undefined,
   };
   return mergeEffects(
     before && equal(currentOrder(state), childOrder(before)) ? backToPage(state) : undefined,

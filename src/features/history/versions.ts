@@ -1,6 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
+import { openingEvents } from "@client/editing/focus/holders";
+import { orderHolding } from "@client/editing/focus/text-place";
 import { dictById } from "@model/data";
 import { withHiddenMarks } from "@model/diff/hidden-marks";
 import { fieldTextOps } from "@model/diff/reset";
@@ -107,6 +109,7 @@ export const lostFootnoteOps = (
 handle(":history/recover-content", ({ state }, { "paragraph-id": id, content, version }) => {
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
+  const order = orderHolding(state, id);
   const texts = version?.kind === paragraph.kind ? richTextKeys(version) : [];
   const wanted = Object.fromEntries(texts.map((key) => [key, keepingMarks(version?.[key], paragraph[key])]));
   return {
@@ -118,7 +121,10 @@ handle(":history/recover-content", ({ state }, { "paragraph-id": id, content, ve
         content: keepingMarks(content, paragraph.content),
       }),
     ],
-    "dispatch-after": [event(":focus/set", { "paragraph-id": id, offset: ":end" })],
+    "dispatch-after": [
+      ...(order ? openingEvents(state, order, id) : []),
+      event(":focus/set", { "paragraph-id": id, "order-path": order, offset: ":end" }),
+    ],
   };
 });
 

@@ -14,7 +14,8 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { closeParagraphPanelOps } from "@model/operations/applying/path-operations";
 import { holdsAlternates } from "../focus/back-to-text";
 import { backToPage, currentOrder, focusedId } from "../focus/focus-ops";
-import { openHeldTexts } from "../focus/holders";
+import { openHeldTexts, openingEvents } from "../focus/holders";
+import { orderHolding } from "../focus/text-place";
 
 declare module "@client/core/state/state" {
   interface EditState {
@@ -81,10 +82,16 @@ followEdits(({ state }, operations) => {
     : undefined;
 });
 
-handle(":history/close", ({ state }) =>
-  mergeEffects(closing(state), {
-    dispatch: [event(":aux-view/set-mode", { mode: ":history", "close?": true })],
-  }),
-);
+/** The panel has taken the place of the note or stash item that its line stands in. */
+handle(":history/close", ({ state }) => {
+  const shown = state.edit?.["history/paragraph"]?.["paragraph-id"];
+  const order = shown && orderHolding(state, shown);
+  return mergeEffects(closing(state), {
+    dispatch: [
+      event(":aux-view/set-mode", { mode: ":history", "close?": true }),
+      ...(order ? openingEvents(state, order, shown) : []),
+    ],
+  });
+});
 
 closeOnEscape("aux-view", event(":history/close"));

@@ -61,7 +61,7 @@ handle(":research-mode/open", ({ state }, request = {}) => {
     },
     "dispatch-after": eventList(
       // It tells of a paragraph that has gone from the screen, and takes the room of the list of notes.
-      event(":history/close"),
+      event(":history/open", { "close?": true }),
       request["clear-session?"] && storeMaterials(state, []),
       closesNote && event(":notes/select", { id: null }),
       note && event(":notes/select", { id: note.id, "research?": true }),
