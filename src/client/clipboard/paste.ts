@@ -25,6 +25,7 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
+import { withoutWrapping } from "@model/files/import/wrapped-lines";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 import { footnotesIn } from "@model/notes/footnotes";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
@@ -139,7 +140,10 @@ function foreignParagraphs(
   withFootnotes: boolean,
 ): readonly ReadParagraph[] {
   const fromHtml = html && plain === ":general" ? htmlToParagraphs(html, withFootnotes) : [];
-  const read = fromHtml.length > 0 ? fromHtml : markdownToParagraphs(text.replace(/^\s*\n/, ""), plain);
+  const typed = text.replace(/^\s*\n/, "");
+  // A script is written in lines.
+  const lines = plain === ":general" ? withoutWrapping(typed.split(/\r?\n/)).join("\n") : typed;
+  const read = fromHtml.length > 0 ? fromHtml : markdownToParagraphs(lines, plain);
   return withFootnotes ? markdownFootnotes(read) : read;
 }
 

@@ -27,12 +27,28 @@ test("each line is a paragraph, and what only looks like markup stays", () => {
 });
 
 test("lines that were broken at a margin are joined again", () => {
-  const words = "Forty clocks tick in the harbour house, and none of them agrees";
-  const text = `THE TIDE\n\n    ${words}\n${words}\nat all.\n    ${words}\n${words}\n\n${words}\n${words}`;
+  const text = `THE TIDE
+
+    Forty clocks tick in the harbour house, and none of them
+agrees with any other. Nobody has wound them since the har-
+bour was closed.
+    The keeper says that the tide does it. She has kept a
+list of the hours.
+
+On Sundays all of them strike at once, and then the gulls
+leave the roof.`;
   expect(read(text)).toEqual([
     "general: THE TIDE",
-    `general: ${words} ${words} at all.`,
-    `general: ${words} ${words} (close)`,
-    `general: ${words} ${words}`,
+    "general: Forty clocks tick in the harbour house, and none of them agrees with any other. Nobody has wound them since the harbour was closed.",
+    "general: The keeper says that the tide does it. She has kept a list of the hours. (close)",
+    "general: On Sundays all of them strike at once, and then the gulls leave the roof.",
   ]);
+});
+
+test.each([
+  "“You were late again, and the boat had long gone by then.”\n“The clocks were wrong, all forty of them, as you know.”\n“Then wind them.”",
+  "The tide comes in by night and leaves no word for anyone,\nAnd all the clocks of harbour house strike one, and one, and one;\nThe keeper sleeps.",
+  "- bread, and some of that cheese from the market by the pier\n- salt\n- rope, as long as they have it",
+])("lines that end where their writer ended them stay: %s", (text) => {
+  expect(read(text)).toHaveLength(3);
 });

@@ -2,27 +2,7 @@
 // at a margin.
 import { markdownToParagraphs, type ReadParagraph } from "../markdown-reader";
 import { partsScenes, type ReadFile } from "./read-file";
-
-const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
-const indentOf = (line: string): number => line.length - line.trimStart().length;
-
-function isWrapped(lines: readonly string[]): boolean {
-  const filled = lines.filter((line) => line.trim());
-  const isFull = (line: string) => line.length >= 55 && line.length <= 82 && !/[.?!]$/.test(line);
-  return filled.filter(isFull).length * 2 > filled.length;
-}
-
-/** A line goes on with the one before it if that was full and this isn't set in further. */
-function unwrapped(lines: readonly string[]): readonly string[] {
-  const whole: string[] = [];
-  for (const [index, line] of lines.entries()) {
-    const above = lines[index - 1] ?? "";
-    const goesOn = above.length >= 45 && line.trim() && indentOf(line) <= indentOf(above);
-    if (goesOn && !SIGNS_OF_ITEM.test(line)) whole.push(`${whole.pop()} ${line.trim()}`);
-    else whole.push(line.trimEnd());
-  }
-  return whole;
-}
+import { SIGNS_OF_ITEM, withoutWrapping } from "./wrapped-lines";
 
 /** A number that doesn't count on is a part of the text. */
 function withLooseNumbers(lines: readonly string[]): readonly string[] {
@@ -42,7 +22,7 @@ function withLooseNumbers(lines: readonly string[]): readonly string[] {
 export function readPlainText(text: string): ReadFile {
   const typed = text.split("\n");
   // Alone it is no heading.
-  const lines = (isWrapped(typed) ? unwrapped(typed) : typed).map((line) => line.replace(/^\s*#\s*$/, "\\#"));
+  const lines = withoutWrapping(typed).map((line) => line.replace(/^\s*#\s*$/, "\\#"));
   const blocks = withLooseNumbers(lines)
     .join("\n")
     .split(/\n(?:[^\S\n]*\n)+/);

@@ -1,8 +1,9 @@
 import { SeededRandom } from "@model/document/fixtures/random";
 import { capitalised } from "@model/document/text-patterns";
 import { expect, test } from "vitest";
+import { joinedLines } from "./joined-lines";
 import { readPrintedDocument } from "./printed-document";
-import { joinedLines, type PrintedPage, type TextPiece } from "./printed-rows";
+import type { PrintedPage, TextPiece } from "./printed-rows";
 
 test.each([
   ["a broken word is whole again", ["It was aban-", "doned at last."], "It was abandoned at last."],

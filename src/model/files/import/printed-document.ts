@@ -1,17 +1,10 @@
 import type { Keyword } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
+import { withNextLine, wordsInLines } from "./joined-lines";
 import { regionsOf } from "./printed-columns";
 import { linesWithRoomAbove, type PrintedLine } from "./printed-edges";
-import {
-  commonest,
-  endsSentence,
-  joinedLines,
-  type PrintedPage,
-  type PrintedRow,
-  rowsOf,
-  rowText,
-} from "./printed-rows";
+import { commonest, endsSentence, type PrintedPage, type PrintedRow, rowsOf, rowText } from "./printed-rows";
 import { partsScenes, type ReadFile } from "./read-file";
 import { withoutRunningLines } from "./running-lines";
 
@@ -41,34 +34,9 @@ function itemsWithDash(rows: readonly PrintedLine[], startsAnew: readonly boolea
   return new Set(dashes.length > 1 && 2 * setIn.length >= goingOn.length ? dashes : []);
 }
 
-/** A word that was broken at the end of a line; prose is set that way. */
-const BROKEN = /([\p{L}\p{M}]+)([-\u2010\u00ad])$/u;
-
 /** The words that stand whole in some line. */
-export function wholeWords(pages: readonly PrintedPage[]): ReadonlySet<string> {
-  const words = new Set<string>();
-  let isRest = false;
-  for (const text of pages.flatMap(regionsOf).flatMap((region) => rowsOf(region).map(rowText))) {
-    const found = text.toLowerCase().match(/[\p{L}\p{M}]+(?:-[\p{L}\p{M}]+)*/gu) ?? [];
-    const isBroken = BROKEN.test(text.slice(-40));
-    for (const word of found.slice(isRest ? 1 : 0, isBroken ? -1 : undefined)) words.add(word);
-    isRest = isBroken;
-  }
-  return words;
-}
-
-/** Whether the hyphen belongs to the word is told by the rest of the text. */
-function withNextLine(before: string, after: string, words: ReadonlySet<string>): string {
-  const [, first = "", hyphen] = BROKEN.exec(before.slice(-40)) ?? [];
-  const [rest] = /^[\p{Ll}\p{M}]+/u.exec(after.slice(0, 40)) ?? [];
-  if (!hyphen || !rest) return joinedLines(before, after);
-  const start = first.toLowerCase();
-  const isCompound =
-    hyphen !== "\u00ad" &&
-    !words.has(start + rest) &&
-    (words.has(`${start}-${rest}`) || (words.has(start) && words.has(rest)));
-  return (isCompound ? before : before.slice(0, -1)) + after;
-}
+export const wholeWords = (pages: readonly PrintedPage[]): ReadonlySet<string> =>
+  wordsInLines(pages.flatMap(regionsOf).flatMap((region) => rowsOf(region).map(rowText)));
 
 /** What a footnote begins with: a raised number, or a sign. */
 const NOTE_MARK = /^(?:[¹²³⁰⁴-⁹]+|[*†‡§¶]+)/;

@@ -1,5 +1,6 @@
 // Which lines of printed prose were broken because they were full. A PDF only knows where they end.
-import { endsSentence, firstWord, type PrintedRow, rowText } from "./printed-rows";
+import { firstWord } from "./joined-lines";
+import { endsSentence, type PrintedRow, rowText } from "./printed-rows";
 
 export type PrintedLine = PrintedRow & {
   /** Measured from the side where reading begins. */

@@ -130,21 +130,6 @@ const IS_PAGE_NUMBER = new RegExp(`^${PAGE_NUMBER}\\.?$`, "iu");
 
 export const isPageNumber = (text: string): boolean => IS_PAGE_NUMBER.test(text);
 
-/** Chinese and Japanese have no spaces, and their lines are broken anywhere. */
-const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\uff01-\uff65]`;
-const FIRST_WORD = new RegExp(String.raw`^(?:${UNSPACED}|\S+)`, "u");
-const INSIDE_UNSPACED = new RegExp(`${UNSPACED}\n${UNSPACED}`, "u");
-
-export const firstWord = (text: string): string => FIRST_WORD.exec(text)?.[0] ?? "";
-
-/** A line that ends in a hyphen was broken there. */
-export const joinedLines = (before: string, after: string): string =>
-  before === "" ||
-  /[^\s-]-$/.test(before.slice(-2)) ||
-  INSIDE_UNSPACED.test(`${before.slice(-2)}\n${after.slice(0, 2)}`)
-    ? before + after
-    : `${before} ${after}`;
-
 /** Asked after each line of a paragraph, which may be long. */
 export const endsSentence = (text: string): boolean => /[.?!:…。][)"”’']*$|--$/.test(text.slice(-9));
 

@@ -10,12 +10,12 @@ import {
   isTransitionLine,
   looksInCapitals,
 } from "../screenplay-lines";
+import { joinedLines } from "./joined-lines";
 import {
   type Cell,
   commonest,
   endsSentence,
   isPageNumber,
-  joinedLines,
   type PrintedPage,
   type PrintedRow,
   rowsOf,

@@ -1,0 +1,43 @@
+// Text whose lines were broken at a margin, as PDF viewers copy it and old programs save it.
+import { firstWord, withNextLine, wordsInLines } from "./joined-lines";
+
+/** A list's item, a quotation or a heading. */
+export const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
+const ENDS = /[.?!:;…][”"’')\]]*$/;
+/** Letters, mails and verse are often narrower. */
+const LEAST_WIDTH = 55;
+
+const indentOf = (line: string): number => line.length - line.trimStart().length;
+
+/**
+ * The paragraphs as single lines. Verse, dialogue and lists stay as they are: there lines end with a sentence or begin
+ * with a capital, and nowhere is a sentence torn.
+ */
+export function withoutWrapping(lines: readonly string[]): readonly string[] {
+  const typed = lines.map((line) => line.trimEnd());
+  const width = typed.reduce((most, line) => Math.max(most, line.length), 0);
+  const pairs = typed.flatMap((line, index) => {
+    const above = typed[index - 1];
+    return above && line ? [[above, line] as const] : [];
+  });
+  const torn = pairs.filter(([above, line]) => !ENDS.test(above) && /^\s*\p{Ll}/u.test(line));
+  const isWrapped =
+    width >= LEAST_WIDTH &&
+    torn.length > 0 &&
+    torn.length * 3 >= pairs.length &&
+    typed.some((line) => /[.?!]/.test(line));
+  if (!isWrapped) return typed;
+  const words = wordsInLines(typed);
+  const whole: string[] = [];
+  for (const [index, line] of typed.entries()) {
+    const above = typed[index - 1];
+    const startsSentence = ENDS.test(above ?? "") && /^\P{L}*\p{Lu}/u.test(line);
+    const hadRoom =
+      (above ?? "").length + firstWord(line.trim()).length + 1 < (startsSentence ? 0.95 : 0.86) * width;
+    const goesOn =
+      above && line && !hadRoom && indentOf(line) <= indentOf(above) && !SIGNS_OF_ITEM.test(line);
+    if (goesOn) whole.push(withNextLine(whole.pop()!, line.trim(), words));
+    else whole.push(line);
+  }
+  return whole;
+}
