@@ -209,17 +209,25 @@ export function travelMinutes(from: Resource | undefined, to: Resource | undefin
 
 export const uniqueIdOf = (tagId: string, name: string) => [tagId, normaliseTagName(name)] as const;
 
-/** The resource of a category that has this name, or had it when it was made. */
+/** The resource of a category that has this name now. */
+export const resourceCalled = (resources: readonly Resource[], tagId: string, name: string) =>
+  findTagByName(
+    resources.filter((resource) => resource["tag-id"] === tagId),
+    name,
+  );
+
+/** The resource that a script means: the one that has this name, or had it when it was made. */
 export function resourceNamed(
   resources: readonly Resource[],
   tagId: string,
   name: string,
 ): Resource | undefined {
   const [, wanted] = uniqueIdOf(tagId, name);
-  const ofCategory = resources.filter((resource) => resource["tag-id"] === tagId);
   return (
-    findTagByName(ofCategory, name) ??
-    ofCategory.find((resource) => normaliseTagName(resource["unique-id"]?.[1]) === wanted)
+    resourceCalled(resources, tagId, name) ??
+    resources.find(
+      (resource) => resource["tag-id"] === tagId && normaliseTagName(resource["unique-id"]?.[1]) === wanted,
+    )
   );
 }
 

@@ -187,7 +187,8 @@ export function resourceUsageSummaries(
     row.kind === ":schedule/strip" ? stripNumberLabel(row, Boolean(options["multiple-scripts?"])) : row.label;
   return new Map(
     Array.from(rowsByResource, ([id, found]) => {
-      const labels = found.map(labelOf);
+      // An omitted strip keeps its resources, but nobody works on it.
+      const labels = found.filter(({ id: row }) => !stripById(state, row)?.["omitted?"]).map(labelOf);
       return [
         id,
         {

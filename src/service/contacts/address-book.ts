@@ -2,8 +2,9 @@ import { dict, type Path } from "@model/data";
 import { projectFor } from "@service/desk/projects";
 import type { ActionReply, SignedIn } from "@service/requests/registry";
 import { notFound } from "@service/requests/request-checks";
-import { projectRole, scriptFor } from "@service/sharing/access";
+import { scriptFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
+import { membersOf, windowsOf } from "@service/statuses/audience";
 import type { Records } from "@service/storage/store";
 
 type Kind = ":contacts" | ":contact-groups";
@@ -55,20 +56,10 @@ export function indexEntry(service: Service, kind: Kind, projectId: string): Ent
   return [[`${kind}/index`, projectId], kind === ":contacts" ? { "contact-ids": ids } : { "group-ids": ids }];
 }
 
-/** Windows keep the address book for minutes, so those with a script of the project open are told what has changed. */
-export function announcing(
-  { store, presence }: SignedIn,
-  projectId: string,
-  entries: readonly Entry[],
-): ActionReply {
+/** Windows keep the address book for minutes, so all of the project's people are told what has changed. */
+export function announcing(request: SignedIn, projectId: string, entries: readonly Entry[]): ActionReply {
   const updates = dict(entries);
-  for (const script of store.find(":scripts", "project-id", projectId)) {
-    for (const draft of store.find(":drafts", "script-id", script.id)) {
-      for (const window of presence.watchers(draft.id)) {
-        if (projectRole(store, window.accountId, projectId))
-          window.send(":remote/loaded", { "pushed-updates": updates });
-      }
-    }
-  }
+  for (const window of windowsOf(request, membersOf(request.store, projectId)))
+    window.send(":remote/loaded", { "pushed-updates": updates });
   return { updates };
 }

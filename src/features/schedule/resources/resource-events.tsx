@@ -30,7 +30,7 @@ import {
   toggleResourcesOps,
   unlinkResourcesOps,
 } from "@model/schedule/operations/resource-links";
-import { resourceNamed } from "@model/schedule/resources";
+import { resourceCalled } from "@model/schedule/resources";
 import type { Resource } from "@model/schedule/types";
 import { parseDuration } from "@model/schedule/values";
 import { editing, flash, formatHint, scheduleTags, storing, type Typed, telling, typedValue } from "../state";
@@ -150,7 +150,7 @@ handle(":schedule/create-resource", ({ state, text }, payload) => {
   const resources = scheduleResources(state);
   if (!tag) return telling(":warn", text("schedule/category-required", "Please choose a category."));
   if (!name) return telling(":warn", text("schedule/name-required", "Please enter a name."));
-  if (resourceNamed(resources, tag.id, name))
+  if (resourceCalled(resources, tag.id, name))
     return telling(
       ":warn",
       text("schedule/name-taken", "This category already has a resource of that name."),
@@ -237,7 +237,7 @@ handle(":schedule/change-set!", ({ state, text }, { "entity-id": id }) => {
   if (!name) return telling(":warn", text("schedule/set-name-required", "Set name is required"), 2000);
   if (!tag) return telling(":error", text("schedule/no-set-category", "Set category not found"));
   const resources = scheduleResources(state);
-  const known = resourceNamed(resources, tag.id, name);
+  const known = resourceCalled(resources, tag.id, name);
   const set = known ?? newResource(resources, tag, name);
   const swap = swapSetOps(state, id, set.id);
   if (swap.length === 0) return;

@@ -33,6 +33,11 @@ function DaysAvailable({ resource }: OfResource) {
   return `${dates.filter(({ date }) => isAvailableOn(resource, date)).length}/${dates.length}`;
 }
 
+/** A held day that has become a work day is none any more. */
+function DaysHeld({ resource, use }: OfResource & { readonly use: ResourceUse }) {
+  return useQuery(":schedule/calendar-dates").filter((entry) => dayMark(resource, use, entry) === "H").length;
+}
+
 function contentOf(
   text: Text,
   resource: Resource,
@@ -59,8 +64,10 @@ function contentOf(
       return row.isPrint ? statusOf(text, resource).label : <StatusMenu resource={resource} />;
     case ":days-available":
       return <DaysAvailable resource={resource} />;
+    case ":held-days":
+      return <DaysHeld resource={resource} use={use} />;
     default:
-      return key === ":work-days" ? use["day-ids"].length : (resource["held-days"]?.size ?? 0);
+      return use["day-ids"].length;
   }
 }
 

@@ -1,11 +1,9 @@
 // Which rows the tables show. Order and membership come from the document, so a change shows at once.
 import type { State } from "@client/core/state/state";
-import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ProductionTag } from "@model/production/types";
 import type { ScheduleAnalysis } from "@model/schedule/derivation/result";
 import {
-  allSheetIds,
   boardOrder,
   boardSettings,
   entryById,
@@ -20,6 +18,7 @@ import {
   userSheetIds,
 } from "@model/schedule/document";
 import { itemResourceIds } from "@model/schedule/resources";
+import { type HoldsScripts, scheduleSheets } from "@model/schedule/strip-lists";
 import { rowTest } from "@model/schedule/views/filters";
 import { type View, type ViewKind, viewInForce } from "@model/schedule/views/views";
 import { scheduleTags, shownBoardId } from "../state";
@@ -27,7 +26,7 @@ import { type ActiveView, activeView, kindOfMode, rowsKindOf } from "./view-stat
 
 type Ids = readonly ParagraphId[];
 
-export type Viewing = HoldsDocument & {
+export type Viewing = HoldsScripts & {
   readonly boardId: ParagraphId | undefined;
   readonly analysis: ScheduleAnalysis | undefined;
   readonly tags: readonly ProductionTag[];
@@ -36,6 +35,7 @@ export type Viewing = HoldsDocument & {
 
 export const viewingOf = (state: State): Viewing => ({
   document: state.document,
+  scripts: state.scripts,
   boardId: shownBoardId(state),
   analysis: state.edit?.schedule?.analysis,
   tags: scheduleTags(state),
@@ -69,8 +69,10 @@ export function selectedInSight(viewing: Viewing, selected: Ids | null | undefin
 
 export function shownSheets(viewing: Viewing): Ids {
   const version = entryById(viewing, viewing.active["entry-id"]);
-  const ids = version ? [...(version.sheets ?? []), ...userSheetIds(viewing)] : allSheetIds(viewing);
-  return idsOf(itemsOf(viewing, ids, sheetById).filter(testOf(viewing, ":sheet")));
+  const sheets = version
+    ? itemsOf(viewing, [...(version.sheets ?? []), ...userSheetIds(viewing)], sheetById)
+    : scheduleSheets(viewing);
+  return idsOf(sheets.filter(testOf(viewing, ":sheet")));
 }
 
 export type ResourceGroup = { readonly tag: ProductionTag; readonly ids: Ids };

@@ -105,6 +105,7 @@ query(":schedule/mode", () => ({
 
 const viewingInputs = [
   question(":document"),
+  question(":scripts/all"),
   question(":schedule/board-id"),
   question(":schedule/analysis"),
   question(":production/ordered-tags"),
@@ -113,11 +114,12 @@ const viewingInputs = [
 
 const toViewing = (
   document: Document | undefined,
+  scripts: Viewing["scripts"],
   boardId: ParagraphId | undefined,
   analysis: ScheduleAnalysis | undefined,
   tags: readonly ProductionTag[],
   active: ActiveView,
-): Viewing => ({ document, boardId, analysis, tags, active });
+): Viewing => ({ document, scripts, boardId, analysis, tags, active });
 type ViewingParts = Parameters<typeof toViewing>;
 
 /** Registers a query of the schedule as it is looked at. Its views are drawn only when its answer differs. */

@@ -2,7 +2,7 @@ import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ProductionTag } from "@model/production/types";
 import { itemsOf, plainLabel, resourceById, scheduleResources } from "../document";
-import { resourceNamed } from "../resources";
+import { resourceCalled } from "../resources";
 import type { Resource } from "../types";
 import { type Ops, setFieldsOps } from "./basics";
 import { categoryFields } from "./resource-links";
@@ -18,7 +18,7 @@ export function changeCategoryOps(
   for (const resource of itemsOf(state, ids, resourceById)) {
     if (resource["tag-id"] === tag.id) continue;
     const name = plainLabel(resource) ?? "";
-    if (resourceNamed(all, tag.id, name)) return undefined;
+    if (resourceCalled(all, tag.id, name)) return undefined;
     const fields = categoryFields(all, tag, name);
     all.push({ ...resource, ...fields });
     ops.push(setFieldsOps(resource, fields));
