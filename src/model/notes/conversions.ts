@@ -61,6 +61,13 @@ export function selectedWords(state: HoldsOutline, selection: NoteSelection): st
 const capitalised = (text: string): string =>
   text === text.toLowerCase() ? text.replace(/\p{L}/u, (letter) => letter.toUpperCase()) : text;
 
+/** As many whole words as a title holds. */
+function firstWords(text: string): string {
+  if (text.length <= LONGEST_TITLE) return text;
+  const start = [...text].slice(0, LONGEST_TITLE).join("");
+  return `${start.replace(/(?<!\s)\s+\S*$/, "")}…`;
+}
+
 type Turning = {
   readonly typedTitle?: string;
   /** Gives the note's title from that of its new beat. */
@@ -89,28 +96,20 @@ function moveOps(
 /** Leaves a link where the selection was, and moves the paragraphs that belong to the new note. */
 function textOps(
   state: HoldsOutline,
-  selection: NoteSelection,
+  { "note-id": noteId, "paragraph-ids": ids, range }: NoteSelection,
   newId: ParagraphId,
-  typed: string,
+  /** Where the first paragraph isn't the title itself. */
+  title: string | undefined,
 ): Operations {
-  const { "note-id": noteId, "paragraph-ids": ids, range } = selection;
-  const words = selectedWords(state, selection);
   const marks = { "paragraph-link": newId };
-  const moveAll = (leftBehind: readonly Paragraph[]) => [
-    ...(leftBehind.length > 0 ? [insertOp(childOrder(noteId), ids.at(-1), leftBehind)] : []),
-    ...moveOps(state, noteId, newId, ids),
-  ];
-  if (typed) {
-    const content = normaliseRichText(typed, [{ start: 0, end: typed.length, marks }]);
-    return moveAll([newParagraph(":general", { content })]);
+  if (title) {
+    const content = normaliseRichText(title, [{ start: 0, end: title.length, marks }]);
+    const link = newParagraph(":general", { content });
+    return [insertOp(childOrder(noteId), ids.at(-1), [link]), ...moveOps(state, noteId, newId, ids)];
   }
-  if (words.length > LONGEST_TITLE) {
-    const takesAll = ids.length === orderIds(state, childOrder(noteId)).length;
-    return ids.length > 1 ? moveAll(takesAll ? [emptyLine()] : []) : [];
-  }
-  const change = [{ p: range?.[0] ?? 0, l: words.length, m: marks }];
+  const [start, end] = range ?? [0, paragraphById(state, ids[0])?.content?.t.length ?? 0];
   return [
-    [":change-content", { "paragraph-id": ids[0]!, change }],
+    [":change-content", { "paragraph-id": ids[0]!, change: [{ p: start, l: end - start, m: marks }] }],
     ...moveOps(state, noteId, newId, ids.slice(1)),
   ];
 }
@@ -120,7 +119,9 @@ export function turnIntoNoteOps(state: HoldsOutline, selection: NoteSelection, t
   const { typedTitle = "", titleForBeat, keepsOrigin } = turning;
   const { "note-id": sourceId, "paragraph-ids": ids } = selection;
   const words = selectedWords(state, selection);
-  const title = typedTitle || (words.length > LONGEST_TITLE ? "" : capitalised(words.trim()));
+  const isLong = words.trim().length > LONGEST_TITLE;
+  const title = typedTitle || capitalised(firstWords(words.trim()));
+  const movesAll = Boolean(typedTitle) || (isLong && ids.length > 1);
   const { note, ops } = newNoteOps({
     title: { t: titleForBeat?.(title) ?? title },
     origin: keepsOrigin ? { "note-id": sourceId, "paragraph-id": ids[0]! } : undefined,
@@ -135,8 +136,8 @@ export function turnIntoNoteOps(state: HoldsOutline, selection: NoteSelection, t
     : [];
   return {
     note,
-    subject: title || words,
-    ops: [...ops, ...beatOps, ...textOps(state, selection, note.id, typedTitle)],
+    subject: typedTitle || !isLong ? title : words,
+    ops: [...ops, ...beatOps, ...textOps(state, selection, note.id, movesAll ? title : undefined)],
   };
 }
 

@@ -84,11 +84,13 @@ test("highlights that are imported again leave what is written between them", ()
 });
 
 const long = "forty characters are too many for a title";
+const first = "Forty characters are too many for…";
 
 test.each([
   ["words name the note and become a link", ["the old bed"], [4, 11], "", "Old bed", ["the old bed"], [""]],
   ["further paragraphs move", ["Silt", "More"], undefined, "", "Silt", ["Silt"], ["More", ""]],
-  ["a long beginning names nothing", [long, "More"], undefined, "", "", [""], [long, "More", ""]],
+  ["a long one stays and is the link", [long], undefined, "", first, [long], [""]],
+  ["long ones leave their first words", [long, "More"], undefined, "", first, [first], [long, "More", ""]],
   ["a typed title stays behind", ["", "More"], undefined, "Typed", "Typed", ["Typed"], ["", "More", ""]],
 ] as const)("turning a selection into a note: %s", (_, lines, range, typedTitle, title, left, moved) => {
   const draft = new Draft();
@@ -98,9 +100,7 @@ test.each([
   const { note, ops } = turnIntoNoteOps(draft.state, selection, { typedTitle });
   draft.edit(ops);
   expect([note.title?.t, draft.texts(id), draft.texts(note.id)]).toEqual([title, left, moved]);
-  expect(bodyOf(draft.state, id)[0]?.content?.ms?.[0]?.marks["paragraph-link"]).toBe(
-    title ? note.id : undefined,
-  );
+  expect(bodyOf(draft.state, id)[0]?.content?.ms?.[0]?.marks["paragraph-link"]).toBe(note.id);
 });
 
 test("a note becomes a sub-beat, and its text goes under that heading without its links", () => {
