@@ -246,6 +246,19 @@ describe("work while somebody writes", () => {
     expect(flags).toEqual([[true, false], [true]]);
   });
 
+  test("a new paragraph that goes on overleaf is marked at each of its lines", () => {
+    const main = actions(24);
+    const long = p(":action", "She waits at the old pier, and he never comes. ".repeat(11));
+    const window = open(documentOf(main));
+    applyToState(window.client.system, [{ p: [":edit", ":draft"], set: { "tracking-base-id": "base" } }]);
+    window.client.dispatch(event(":analyzer/init-order-path", { "load-draft?": true }));
+    window.edit([[":insert-paragraphs-after", { "after-paragraph-id": main[23]!.id, paragraphs: [long] }]]);
+    window.wait();
+    const { lines, "edited-lines": flags } = window.analysis;
+    expect(pageBreaks(window.analysis)).toEqual([main[0]!.id, long.id]);
+    expect(lookup(flags, long.id)).toEqual(lookup(lines, long.id)?.map(() => true));
+  });
+
   test("in a comparison deleted text keeps its lines, and is neither counted nor found", () => {
     const line = p(":action", words.repeat(2));
     const gone = p(":action", words);

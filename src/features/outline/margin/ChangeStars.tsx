@@ -1,5 +1,6 @@
 import { useQuery } from "@client/core/views/view";
 import type { AtParagraph } from "@client/page/places";
+import { breaksByRow } from "@model/document/lines/break-rows";
 import { pageBreakLines } from "@model/document/lines/paginate-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -18,27 +19,22 @@ function starredLines(
 
 function Stars({ id }: { readonly id: ParagraphId }) {
   const paragraph = useQuery(":paragraph-raw", id);
-  const lineCount = useQuery(":analysis/lines", id)?.length ?? 1;
+  const lines = useQuery(":analysis/lines", id) ?? [""];
   const edited = useQuery(":analysis/edited-lines", id);
-  const breaks = useQuery(":analysis/page-entries", id).filter(({ offset }) => offset > 0);
+  const entries = useQuery(":analysis/page-entries", id);
   const { isCondensed } = useQuery(":page/surface");
   if (!paragraph || paragraph["un-marked?"]) return null;
   if (paragraph.mov) return <span className="change-star">~</span>;
-  // A page break inside the paragraph pushes the lines after it down.
+  // Page breaks inside the paragraph push the lines after them down.
+  const breaks = [...breaksByRow(lines, entries)].filter(([row]) => row > 0);
   const pushed = (line: number) =>
-    breaks
-      .slice(0, 1)
-      .reduce(
-        (sum, entry) =>
-          sum + (line >= (entry["previous-lines-left"] ?? 0) ? pageBreakLines(entry, isCondensed) : 0),
-        0,
-      );
-  return starredLines(paragraph, lineCount, edited).map((line) => (
+    breaks.reduce((sum, [row, entry]) => sum + (line >= row ? pageBreakLines(entry, isCondensed) : 0), 0);
+  return starredLines(paragraph, lines.length, edited).map((line) => (
     <span
       key={line}
       className="change-star"
       aria-hidden
-      style={{ top: `calc(${line + pushed(line)} * var(--page-line-height))` }}
+      style={{ top: `calc(${line} * var(--first-line) + ${pushed(line)} * var(--page-line-height))` }}
     >
       *
     </span>

@@ -338,6 +338,7 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     isMain,
     hasPageBreaks: isMain && !format["no-page-breaks?"],
     isDocument: (app ?? state["env-info"]?.app) === "plumetta",
+    isRevisionMode: measuring["revision-mode?"],
     hasTempNumbers:
       isMain &&
       Boolean(options["analyzer?"]) &&

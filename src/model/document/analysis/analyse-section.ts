@@ -3,7 +3,12 @@ import type { DocumentFormat } from "../document-format";
 import { ACT_REACH, reachOf } from "../element-kinds";
 import { NavigationBuilder, type NavigationContext, startOfNavigation } from "../keys/navigation";
 import { speltParagraph } from "../letter-case";
-import { latestRevisionColor, type MeasuredParagraph, type RevisionsInfo } from "../lines/measured-paragraph";
+import {
+  editedLines,
+  latestRevisionColor,
+  type MeasuredParagraph,
+  type RevisionsInfo,
+} from "../lines/measured-paragraph";
 import {
   fitsInLines,
   linesAbove,
@@ -37,6 +42,7 @@ export type Surroundings = {
   /** The product for documents: headings are numbered, pages are not collected. */
   readonly isDocument: boolean;
   readonly hasTempNumbers: boolean;
+  readonly isRevisionMode: boolean;
   readonly pageLockLevel: number | undefined;
   /** The locked pages in order, each once; nothing in place of one that stands elsewhere since a move. */
   readonly lockedPages: readonly (NumberRecord | undefined)[];
@@ -395,7 +401,11 @@ export function analyseSection(
     results.push({
       id: paragraphId,
       lines,
-      editedLines: current.editedLines,
+      // A page break wraps the rest of the text anew.
+      editedLines:
+        lines === current.lines
+          ? current.editedLines
+          : editedLines(surroundings.isRevisionMode, paragraph, lines),
       height: shownHeight,
       record: withoutEmpty<ParagraphAnalysis>({
         section: id,

@@ -83,8 +83,9 @@ function changedLineFlags(
   });
 }
 
-function editedLines(measuring: Measuring, paragraph: Paragraph, lines: readonly string[]) {
-  const flags = changedLineFlags(measuring["revision-mode?"], paragraph, lines);
+/** Which lines have a change, while changes are marked. */
+export function editedLines(isRevisionMode: boolean, paragraph: Paragraph, lines: readonly string[]) {
+  const flags = changedLineFlags(isRevisionMode, paragraph, lines);
   if (!paragraph["edited?"] || paragraph["un-marked?"] || flags?.includes(true)) return flags;
   return lines.map((_, i) => i === 0);
 }
@@ -138,7 +139,7 @@ export function measureParagraph(stored: Paragraph, measuring: Measuring): Measu
     paragraph,
     format: paragraphFormat(format, paragraph),
     lines,
-    editedLines: editedLines(measuring, paragraph, lines),
+    editedLines: editedLines(measuring["revision-mode?"], paragraph, lines),
     height,
     below: standsBelow ? translation : 0,
     left,
