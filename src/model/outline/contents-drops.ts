@@ -16,7 +16,7 @@ import {
   spareLinkOps,
 } from "./beat-ops";
 import { setFieldOps } from "./cards";
-import { beatHeadedBy, beatOrder, type Ids, idBefore } from "./outline";
+import { beatHeadedBy, beatOrder, type Ids, idBefore, sequenceIds } from "./outline";
 
 type ContentsItem = {
   readonly id: ParagraphId;
@@ -76,7 +76,9 @@ function leaveActOps(state: HoldsOutline, item: ContentsItem): Operations {
   const moving = item["paragraph-ids"].flatMap((id) => beatHeadedBy(state, id)?.id ?? []);
   // The heading of a document is its column, and takes it along.
   if (moving[0] !== item.id || hasBlockColumns(state)) return [];
-  return leaveNamesOps(state, moving, { act: true, sequence: false });
+  // A whole sequence keeps its name.
+  const leavesSequence = sequenceIds(state, item.id).some((id) => !moving.includes(id));
+  return leaveNamesOps(state, moving, { act: true, sequence: leavesSequence });
 }
 
 /**

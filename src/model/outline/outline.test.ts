@@ -292,6 +292,17 @@ test.each([
   expect([boardOf(state), scriptOf(state)]).toEqual([board, script]);
 });
 
+test.each([
+  ["stays where it is", undefined, [undefined, "Night", undefined]],
+  ["goes along if that is all of it", "Day", ["Night", "Day", undefined]],
+])("in the contents the sequence that a beat begins %s", (_, next, names) => {
+  const plain = set(outline("One: A B C | Two: D"), "A", ":sequence", { name: "Night" });
+  const before = next ? set(plain, "B", ":sequence", { name: next }) : plain;
+  const state = after(before, dropContentsItemOps(before, id("A"), id("D")));
+  expect(boardOf(state)).toBe("One: B C | Two: D A");
+  expect(["A", "B", "C"].map((each) => paragraphById(state, id(each))?.sequence?.name)).toEqual(names);
+});
+
 test("a scene that is dragged while beats are hidden leaves the act where it is", () => {
   const before = outline("One: A X | Two: B C");
   expect(boardOf(after(before, dropContentsItemOps(before, id("B1"), id("A1"))))).toBe("One: A B X | Two: C");

@@ -29,7 +29,7 @@ function Choices({ location, note }: Props) {
     .slice(0, MOST_RECENT);
   const others = matching(
     query,
-    entries.filter((entry) => !recent.includes(entry)),
+    query.trim() ? entries : entries.filter((entry) => !recent.includes(entry)),
   ).slice(0, MOST_FOUND);
   const choose = ({ item }: Entry) => {
     dispatch(event(":ui/toggle-off", { flag: flagOf(location) }));

@@ -2,10 +2,11 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
-import { orderIds, paragraphById } from "@model/document/paragraph";
+import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { clearZoom, movedValue } from "@model/outline/arc";
 import { beatsPath, storyValue } from "@model/outline/cards";
+import { beatOrder } from "@model/outline/outline";
 import { setCardField } from "../beats/beat-events";
 import { editInfoOps } from "../state";
 
@@ -63,7 +64,7 @@ const STEP = 1.5;
 const LEAST_ZOOM = 1 / STEP ** 2;
 
 function zoomBy(state: State, factor: number) {
-  const clear = clearZoom(orderIds(state, beatsPath).length);
+  const clear = clearZoom(beatOrder(state).length);
   const zoom = (arcOf(state).zoom ?? clear) * factor;
   return change(state, { zoom: Math.max(LEAST_ZOOM, Math.min(Math.max(4, 2 * clear), zoom)) });
 }

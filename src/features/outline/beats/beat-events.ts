@@ -26,7 +26,6 @@ import {
 import { isBeat, setFieldOps, startsAct, typeFieldOps, type WordTarget } from "@model/outline/cards";
 import { headingIds } from "@model/outline/contents-drops";
 import {
-  actsOf,
   beatHeadedBy,
   beatOrder,
   columnOf,
@@ -78,7 +77,7 @@ declare module "@client/core/loop/events" {
     ":outline.beats/remove": OfBeat & KeepScript;
     ":outline.beats/remove-selected": KeepScript;
     ":board/remove-column": { readonly "beat-ids": Ids };
-    ":board/remove-act-and-beats": { readonly "column-index": number };
+    ":board/remove-act-and-beats": OfBeat;
     ":board/remove-episode": OfBeat;
     ":outline/set-act-name": OfBeat & { readonly "act-name": string | null };
     ":outline/set-sequence-name": OfBeat & { readonly "sequence-name": string | null };
@@ -247,10 +246,10 @@ function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, lab
   return { dispatch: [prompt] };
 }
 
-handle(":board/remove-act-and-beats", (context, { "column-index": index }) =>
+handle(":board/remove-act-and-beats", (context, { "beat-id": id }) =>
   askToRemoveColumn(
     context,
-    actsOf(context.state)[index],
+    columnOf(context.state, id),
     context.text("board/remove-act", "Remove act and beats"),
   ),
 );

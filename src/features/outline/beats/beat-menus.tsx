@@ -13,7 +13,6 @@ import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isBeat, startsAct } from "@model/outline/cards";
 import {
-  actsOf,
   columnOf,
   type Ids,
   isOnBoard,
@@ -129,12 +128,10 @@ const removeBreakEntry = ({ state, text }: HandlerContext, id: ParagraphId): Ent
     setActName(id, null),
   );
 
-const removeColumnEntry = ({ state, text }: HandlerContext, id: ParagraphId): Entry =>
+const removeColumnEntry = ({ text }: HandlerContext, id: ParagraphId): Entry =>
   entry(
     text("board/remove-act", "Remove act and beats"),
-    event(":board/remove-act-and-beats", {
-      "column-index": actsOf(state).findIndex((act) => act.includes(id)),
-    }),
+    event(":board/remove-act-and-beats", { "beat-id": id }),
   );
 
 function lossDescription(context: HandlerContext, ids: Ids): string | undefined {

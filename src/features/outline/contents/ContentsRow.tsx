@@ -249,7 +249,8 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
   const { isDragged, isDropPlace, onDragStart, drops } = useRowDrags(shown);
   if (!row && !beat) return null;
 
-  const isFilteredOut = wanted.some((each) => each !== beat?.id && !referencedIds(beat).includes(each));
+  const isWanted = wanted.some((each) => each === beat?.id || referencedIds(beat).includes(each));
+  const isFilteredOut = wanted.length > 0 && !isWanted;
   const edit = event(":nav-outline/select-item", { "beat-id": id, "inbox?": isInInbox });
   // A reader's menu leads to the text or the board, where nothing of the inbox stands.
   const hasMenu = beat && !isBeatFocused && !isEditing && (isEditable || !isInInbox);
