@@ -25,4 +25,15 @@ test.each([
   ["There is a big dog here.", undefined],
   ['"A dog[__footnote__]."', "A dog[__footnote__]."],
   ["A dog[__footnote__]\n\nis here.\n", "A dog[__footnote__] is here."],
+  ["Here is the corrected text:\n\n```\nA dog[__footnote__].\n```", "A dog[__footnote__]."],
 ])("the answer %j", (answer, text) => expect(textAfter(given, answer)).toBe(text));
+
+test.each([
+  ["No changes needed.", false, undefined],
+  ["No changes needed.", true, undefined],
+  ["Il ne courait jamais deux fois : une règle que sa mère lui avait apprise.", true, "same"],
+  ["One rule:\nnever run twice, which his mother had taught him.", false, "same"],
+])("in place of a paragraph, %j (free: %s)", (answer, isFree, expected) => {
+  const rule = "He had one rule: never run twice, which his mother had taught him by the sea.";
+  expect(textAfter(rule, answer, isFree)).toBe(expected && answer.replace("\n", " "));
+});

@@ -10,13 +10,43 @@ export const textForModel = (value: RichText): string =>
 
 const footnoteCount = (text: string): number => text.split(FOOTNOTE_MARKER).length - 1;
 
+/** Without the fences of code and the "Here is the text:" that some models put around it. */
+function withoutFrame(given: string, answer: string): string {
+  const [, lead = "", rest = ""] = /^\s*(\S[^\n]*:)[*_]*[^\S\n]*\n([\s\S]+)$/.exec(answer) ?? [];
+  const isOwn = !lead || given.includes(lead.split(/\s/).at(-1)!);
+  const text = isOwn ? answer : rest;
+  const fenced = /^\s*```\w*\n([\s\S]*?)\n?```\s*$/.exec(text)?.[1] ?? text;
+  return fenced.replace(/^\s*<paragraph>|<\/paragraph>\s*$/g, "").trim();
+}
+
+const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
+const wordsOf = (text: string): ReadonlySet<string> =>
+  new Set(
+    Array.from(segmenter.segment(text.toLowerCase()))
+      .filter(({ isWordLike }) => isWordLike)
+      .map(({ segment }) => segment),
+  );
+
+const SEVERAL = 4;
+
+/**
+ * Whether it is a remark such as "No changes needed." in place of the paragraph. A translation shares no word with it
+ * either, but isn't that much shorter.
+ */
+function isRemark(given: string, answer: string, mayTranslate: boolean): boolean {
+  if (mayTranslate && answer.length * 4 > given.length) return false;
+  const before = wordsOf(given);
+  return before.size >= SEVERAL && ![...wordsOf(answer)].some((word) => before.has(word));
+}
+
 /** The paragraph after this answer; nothing when the answer can't be used. */
-export function textAfter(given: string, answer: string): string | undefined {
-  const whole = answer.replace(/^\s*<paragraph>|<\/paragraph>\s*$/g, "").trim();
+export function textAfter(given: string, answer: string, mayTranslate = false): string | undefined {
+  const whole = withoutFrame(given, answer);
   // Some models put their answer into quotation marks.
   const bare = given.trim().startsWith('"') ? whole : whole.replace(/^"([^"]*)"$/, "$1").trim();
   if (bare.replace(/[\s"'`“”‘’]|\.$/g, "").replace(/\.$/, "") === UNCHANGED) return given;
   if (!bare || bare.includes(UNCHANGED) || footnoteCount(bare) !== footnoteCount(given)) return undefined;
+  if (isRemark(given, bare, mayTranslate)) return undefined;
   // Far more than any rewording: the model has gone on writing.
   if (bare.length > 5 * given.length + 2000) return undefined;
   const words = given.includes("\n") ? bare : bare.replace(/\s*\n\s*/g, " ");

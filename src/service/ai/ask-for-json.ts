@@ -3,10 +3,10 @@ import { type JsonSchema, type Message, type Model, ModelFailure, type ModelRequ
 /** What `read` throws to tell the model what is wrong with its answer. */
 export class WrongAnswer extends Error {}
 
+/** Some models say something before or after it. */
 function parsed(text: string): unknown {
-  const bare = /^\s*```\w*\s([\s\S]*)```\s*$/.exec(text)?.[1] ?? text;
   try {
-    return JSON.parse(bare);
+    return JSON.parse(text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1));
   } catch {
     throw new WrongAnswer("It is not valid JSON.");
   }

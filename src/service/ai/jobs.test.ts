@@ -98,7 +98,7 @@ test("a short request overtakes the bulk ones that wait", async () => {
 });
 
 test("JSON is asked for without its format after a 400, and once more with the fault named", async () => {
-  const answers = ['{"n": "one"}', '```json\n{"n": 1}\n```'];
+  const answers = ['{"n": "one"}', 'Sure!\n```json\n{"n": 1}\n```'];
   const { jobs, asked } = await runner((question) => (question.response_format ? 400 : answers.shift()!));
   const value = await jobs.run({ account }, (model, signal) =>
     askForJson(model, { ...request("?", signal), shape: { type: "object" } }, (json) => {
