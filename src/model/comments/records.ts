@@ -4,6 +4,8 @@ import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { markSegments, normaliseRichText, splitRichText } from "@model/document/rich-text";
 import { dualFields } from "@model/document/screenplay/dual-dialogue";
+import { assistantAccountId } from "@model/product/assistant";
+import { implies } from "@model/sharing/roles";
 
 /** What a dual dialogue has beside its content. An advert has the last one. */
 const sideFields = [":character", ":right-character", ":right-content"] as const;
@@ -122,6 +124,15 @@ export const isOpenRoot = (comment: CommentRecord): boolean =>
   !comment["reply-to"] && !comment["resolved-at"] && !comment["deleted-at"];
 
 export const rootIdOf = (comment: CommentRecord): string => comment["reply-to"] ?? comment.id;
+
+/** Its writer may, and whoever may write in the draft also deletes chats and what the assistant has said. */
+export const mayDelete = (
+  comment: CommentRecord,
+  accountId: string | undefined,
+  role: string | null | undefined,
+): boolean =>
+  comment["account-id"] === accountId ||
+  (implies(role, "author") && (isChat(comment) || comment["account-id"] === assistantAccountId));
 
 export const copiesOf = (comment: Pick<CommentRecord, "info">): readonly HighlightCopy[] =>
   comment.info.paragraphs ?? [];

@@ -6,10 +6,11 @@ import { aiTaskMessages, asTask } from "@model/ai/sessions";
 import { values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, mainOrder, orderParagraphs } from "@model/document/paragraph";
+import type { Notification } from "@model/notifications/kinds";
 import type { DocumentOperation } from "@model/operations/types";
 import { insertOp } from "@model/outline/beat-ops";
 import type { Settings } from "@service/settings";
-import { newScript, signedUp, TestClient, testService } from "@service/test-client";
+import { newScript, share, signedUp, TestClient, testService } from "@service/test-client";
 import { expect, onTestFinished, test } from "vitest";
 import { type Asked, type Scripted, testModel } from "./test-model";
 
@@ -35,7 +36,7 @@ async function writing(answer: Answering, settings: Partial<Settings> = {}) {
   });
   await ada.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
   await ada.connected();
-  const { draft } = await newScript(ada);
+  const { script, draft } = await newScript(ada);
   const topic = [":drafts", draft];
   const read = async (id: unknown = draft, client = ada) =>
     (await client.ask([":drafts", id])) as { document: Document; "change-id": number; info: object };
@@ -62,7 +63,7 @@ async function writing(answer: Answering, settings: Partial<Settings> = {}) {
     orderParagraphs(await read(id))
       .slice(0, 2)
       .map(({ content }) => content);
-  return { model, service, ada, topic, lines, read, edit, send, ask, actions, texts };
+  return { model, service, script, ada, topic, lines, read, edit, send, ask, actions, texts };
 }
 
 const proofread: Answering = (_, said) =>
@@ -107,14 +108,30 @@ test("an answer that breaks off fails its action, and one that is stopped doesn'
 });
 
 test("feedback becomes comments only where its quotation stands in the text", async () => {
-  const { model, ada, topic, ask, read, actions } = await writing(
-    () => '"big dog" |||| How big?\n=====\nsmall cat |||| Which cat?',
+  const { model, service, ada, topic, ask, read, actions, script } = await writing(
+    () => '"big dog" |||| How big?\n=====\nbarks |||| Loudly?\n=====\nsmall cat |||| Which cat?',
   );
+  const ben = await signedUp(service, "Ben");
+  onTestFinished(() => ben.close());
+  await share(ada, ben, { "script-id": script }, "author");
+  const news = async (client = ada) =>
+    ((await client.ask([":notifications/current"]))["notifications"] as Notification[]).filter(
+      ({ action }) => action.kind === "comment-new",
+    );
   await ask("comments please");
+  expect([await news(), await news(ben)]).toMatchObject([[], [{}]]);
   const found = await ada.query(":comments/for-draft", { "draft-id": topic[1] });
   expect(JSON.stringify(found)).toContain("How big?");
   expect(JSON.stringify(found)).not.toContain("Which cat?");
   expect((await actions()).find((action) => action?.["warned?"])?.info).toContain("Which cat?");
+  const comments = async () => {
+    const id = String(topic[1]);
+    const answer = await ada.ask([":comments/for-draft", { "draft-id": id }], [":comments/for-draft", id]);
+    return (answer["comments"] as { id: string }[]).map((comment) => comment.id);
+  };
+  const [first, second] = await comments();
+  await ben.mutate(":comments/delete", { "comment-id": first });
+  expect(await comments()).toEqual([second]);
 
   // It had no answer in words, so it is in one turn with the next command, and must not be done again.
   await ask("question", (await read()).document["ai-sessions"]![0]);

@@ -1,5 +1,6 @@
 import {
   isChat,
+  mayDelete,
   newCommentTags,
   quickEmojis,
   reactorsOf,
@@ -11,7 +12,7 @@ import { dict, setOf } from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
 import { assistantAccountId } from "@model/product/assistant";
 import type { ActionOn } from "@model/sharing/rights";
-import { implies, type Role } from "@model/sharing/roles";
+import type { Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { markRead } from "@service/notifications/marks";
 import { notify, refreshNotifications } from "@service/notifications/notify";
@@ -151,7 +152,7 @@ const emptied = (comment: StoredComment): StoredComment => ({
 });
 
 serveChange(":comments/delete", (request, comment, _, role) => {
-  if (!isChat(comment) || !implies(role, "author")) requireWriter(request, comment);
+  if (!mayDelete(comment, request.account.id, role)) requireWriter(request, comment);
   refreshNotifications(request, audienceOf(request, comment));
   // What others have answered isn't its writer's to delete, and says little without the place in the text.
   if (!isChat(comment) && hasOthersReplies(request, comment)) {

@@ -50,7 +50,11 @@ export function audienceOf(service: Service, comment: StoredComment): string[] {
   return [...ids].filter((id) => seesComment(service, id, comment));
 }
 
-export function notifyOfComment(service: Service, comment: StoredComment): void {
+export function notifyOfComment(
+  service: Service,
+  comment: StoredComment,
+  concerns: (accountId: string) => boolean = () => true,
+): void {
   if (isChat(comment)) return;
   const cause = {
     "performer-id": comment["account-id"],
@@ -64,7 +68,7 @@ export function notifyOfComment(service: Service, comment: StoredComment): void 
     ? service.presence.watchers(comment["draft-id"])
     : [];
   const present = new Set(Array.from(watching, ({ accountId }) => accountId));
-  const audience = audienceOf(service, comment);
+  const audience = audienceOf(service, comment).filter(concerns);
   notify(service, { ...cause, kind: "comment-mention" }, audience.filter(isMentioned));
   notify(
     service,
@@ -118,7 +122,11 @@ function keepComment(
 }
 
 /** Stores a comment whose writer's right has been checked, and tells everybody whom it concerns. */
-export function addComment(service: Service, given: NewComment): StoredComment {
+export function addComment(
+  service: Service,
+  given: NewComment,
+  concerns?: (accountId: string) => boolean,
+): StoredComment {
   const { store } = service;
   const { draft, root, "account-id": accountId } = given;
   refuseMuchQuoted(store, draft.id, accountId, copiesOf(given));
@@ -126,7 +134,7 @@ export function addComment(service: Service, given: NewComment): StoredComment {
   return store.transaction(() => {
     const saved = keepComment(service, given, tagIds);
     if (root) pushTyping(service, root, accountId, 0);
-    notifyOfComment(service, saved);
+    notifyOfComment(service, saved, concerns);
     return saved;
   });
 }

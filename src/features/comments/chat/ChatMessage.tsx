@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
+import { mayDelete } from "@model/comments/records";
 import { memo } from "react";
 import { AccountFace, AccountName, CommentText, useApproach } from "../thread/parts";
 import { EmojiPicker, ReactionsRow } from "../thread/Reactions";
@@ -29,7 +30,7 @@ export function QuotedMessage({ id }: { readonly id: string }) {
   );
 }
 
-function Actions({ id, isOwn }: { readonly id: string; readonly isOwn: boolean }) {
+function Actions({ id, isDeletable }: { readonly id: string; readonly isDeletable: boolean }) {
   const { text } = useApp();
   const ofMessage = { "comment-id": id };
   return (
@@ -42,7 +43,7 @@ function Actions({ id, isOwn }: { readonly id: string; readonly isOwn: boolean }
         onClick={event(":chat/quote", ofMessage)}
       />
       <EmojiPicker commentId={id} size={12} />
-      {isOwn && (
+      {isDeletable && (
         <IconButton
           icon=":ui/trash"
           size={12}
@@ -67,7 +68,9 @@ export const ChatMessage = memo(function ChatMessage({ id, previousId, nextId }:
   const accountId = message?.["account-id"];
   const isFirst = useQuery(":comments/record", previousId ?? "")?.["account-id"] !== accountId;
   const isLast = useQuery(":comments/record", nextId ?? "")?.["account-id"] !== accountId;
-  const isOwn = useQuery(":current-account")?.id === accountId;
+  const readerId = useQuery(":current-account")?.id;
+  const role = useQuery(":drafts/my-role");
+  const isOwn = readerId === accountId;
   const mayAct = useQuery(":comments/may-comment?");
   const { isApproached, approachEvents } = useApproach();
   if (!message || !accountId) return null;
@@ -100,7 +103,9 @@ export const ChatMessage = memo(function ChatMessage({ id, previousId, nextId }:
             <CommentText content={message.content} />
           </div>
           <div className="chat-actions">
-            {isApproached && mayAct && !message["pending?"] && <Actions id={id} isOwn={isOwn} />}
+            {isApproached && mayAct && !message["pending?"] && (
+              <Actions id={id} isDeletable={mayDelete(message, readerId, role)} />
+            )}
           </div>
         </div>
         <ReactionsRow comment={message} />

@@ -5,8 +5,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
 import type { CommentRecord } from "@model/comments/records";
-import { isChat } from "@model/comments/records";
-import { implies } from "@model/sharing/roles";
+import { isChat, mayDelete } from "@model/comments/records";
 import { CommentTagSelect } from "../tags/CommentTagSelect";
 import { CloseButton, keepToItself } from "./parts";
 import { EmojiPicker } from "./Reactions";
@@ -14,8 +13,9 @@ import { EmojiPicker } from "./Reactions";
 function useMenuItems(comment: CommentRecord): readonly MenuItem[] {
   const { text } = useApp();
   const mayChange = useQuery(":comments/may-comment?");
-  const isOwn = useQuery(":current-account")?.id === comment["account-id"] && mayChange;
-  const isAuthor = implies(useQuery(":drafts/my-role"), "author");
+  const accountId = useQuery(":current-account")?.id;
+  const isOwn = accountId === comment["account-id"] && mayChange;
+  const isDeletable = mayDelete(comment, accountId, useQuery(":drafts/my-role")) && mayChange;
   const ofComment = { "comment-id": comment.id };
   const copied = event(":notifications/flash", {
     message: text("ui/copied", "Copied to clipboard"),
@@ -50,7 +50,7 @@ function useMenuItems(comment: CommentRecord): readonly MenuItem[] {
           "on-click": event(":comments/start-edit", ofComment),
         },
       ];
-  const removal: MenuItem | false = (isOwn || (isChat(comment) && isAuthor)) && {
+  const removal: MenuItem | false = isDeletable && {
     label: text("comments/delete", "Delete"),
     icon: ":ui/trash",
     "icon-color": "error-ink",

@@ -13,6 +13,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { newNoteOps } from "@model/notes/note-ops";
+import { findPassage } from "@model/notes/quotations";
 import { assistantAccountId } from "@model/product/assistant";
 import { addComment } from "@service/comments/add-comment";
 import { writableDraft } from "@service/outline/drafts";
@@ -122,10 +123,11 @@ function createNote(task: Task, id: ParagraphId, contentKey: Keyword): string {
 /** Where the quoted words stand. Models like to add quotation marks. */
 function placeOf(paragraphs: readonly Paragraph[], quotation: string) {
   for (const words of [quotation, quotation.replace(/^["“]|["”]$/g, "")]) {
-    const paragraph = paragraphs.find(({ content }) => words && content?.t.includes(words));
-    if (!paragraph?.content) continue;
-    const start = paragraph.content.t.indexOf(words);
-    return highlightCopy(paragraph.id, paragraph.content.t, [start, start + words.length]);
+    const found = findPassage(paragraphs, words);
+    const text = paragraphs.find(({ id }) => id === found?.id)?.content?.t;
+    if (!found?.content || !text) continue;
+    const start = text.indexOf(found.content.t);
+    return highlightCopy(found.id, text, [start, start + found.content.t.length]);
   }
   return undefined;
 }
@@ -148,13 +150,16 @@ function createComments(task: Task, id: ParagraphId, stepId: ParagraphId): strin
     }
     const content = { t: comment.slice(0, LONGEST_COMMENT) };
     const info = { paragraphs: [copy], "temp-id": randomUUID() };
-    addComment(service, {
+    const given = {
       draft,
       content,
       info,
       "account-id": assistantAccountId,
       topic: [":drafts", draftId],
-    });
+    } as const;
+    // One word of them is enough for the others, and whoever asked sees them come.
+    const isFirst = count === 0;
+    addComment(service, given, (id) => isFirst && id !== account.id);
     count++;
   }
   if (unplaced.length > 0)
