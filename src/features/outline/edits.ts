@@ -7,6 +7,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { Operations } from "@model/outline/beat-ops";
 import type { ElementList } from "@model/outline/cards";
+import { keepSeason } from "./season/season-state";
 import type { BoardLayout } from "./state";
 
 /** One step of the history. */
@@ -17,7 +18,7 @@ export function outlineEdit(state: State, operations: Operations): Effects {
   return {
     "dispatch-first": clearSelection(state),
     "document-ops": operations,
-    "dispatch-after": hasStashed ? [event(":document/update-doc-infos")] : [],
+    "dispatch-after": [...(hasStashed ? [event(":document/update-doc-infos")] : []), ...keepSeason(state)],
   };
 }
 

@@ -13,6 +13,11 @@ export type Episode = {
   /** In the order of its script. */
   readonly beats: readonly Paragraph[];
   readonly elements: readonly Paragraph[];
+  /**
+   * It has no column, but keeps its place: closed to who asks, or archived. One that has gone does so until somebody
+   * orders the season again.
+   */
+  readonly hidden?: ":kept" | ":gone";
   /** What moves along with each beat, since no card shows it. */
   readonly "headings-within"?: Dict<ParagraphId, readonly string[]>;
 };
@@ -39,6 +44,36 @@ export const seasonColumns = (acts: readonly Ids[], episodes: readonly Episode[]
     }),
     acts.map(actColumn),
   );
+
+export const shownColumns = (columns: readonly BoardColumn[]): readonly BoardColumn[] =>
+  columns.filter(({ episode }) => !episode?.hidden);
+
+/**
+ * The same order after an edit of the outline's own columns. One that was split has its parts side by side, and a new
+ * one at the outline's end comes last.
+ */
+export function columnsAfterEdit(
+  columns: readonly BoardColumn[],
+  acts: readonly Ids[],
+): readonly BoardColumn[] {
+  const own = acts.map(actColumn);
+  const continues = (column: BoardColumn, act: BoardColumn) =>
+    column["beat-ids"].some((id) => act["beat-ids"].includes(id));
+  const order: BoardColumn[] = [];
+  for (const column of columns) {
+    const now = column.episode ? column : own.find((act) => !order.includes(act) && continues(column, act));
+    if (now) order.push(now);
+  }
+  for (const [index, act] of own.entries()) {
+    if (order.includes(act)) continue;
+    const isNew = !columns.some((column) => continues(column, act));
+    const previous = own[index - 1];
+    const place =
+      isNew && index === own.length - 1 ? order.length : previous ? order.indexOf(previous) + 1 : 0;
+    order.splice(place, 0, act);
+  }
+  return order;
+}
 
 /** The columns with one of them after another, or first; nothing when that changes nothing. */
 export function reorderedColumns(

@@ -4,7 +4,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, setFieldOps } from "@model/outline/cards";
-import type { Episode } from "@model/outline/season";
+import { type Episode, seasonColumns } from "@model/outline/season";
 import { boardOf, scriptOf } from "@model/outline/test-outline";
 import { type Scripted, testModel } from "@service/ai/test-model";
 import {
@@ -155,6 +155,44 @@ describe("a series", () => {
     await ben.next(":outline.move-locked/failed");
     expect(await textOf(first["draft-id"])).toBe("A1 A2");
     expect(await textOf(second["draft-id"])).toBe("B1 B2");
+  });
+
+  test("everybody finds the same order, whichever episodes they see", async () => {
+    const created = await ada.mutate(":projects/create", { name: "Flood", kind: ":bible" });
+    const { "bible-id": script } = await ada.ask([":projects", thenOf(created)["project-id"]]);
+    const bible = String((await ada.ask([":scripts", script]))["master-id"]);
+    await writeActs(bible, "ABCDEF");
+    await ada.mutate(":scripts.new/create-episodes", { topic: topicOf(bible) });
+    const ids = Object.fromEntries(
+      (await episodesOf(ada, bible)).map(({ title, "script-id": id }) => [title, id]),
+    );
+    const names = new Map(Object.entries(ids).map(([name, id]) => [id, name]));
+    for (const each of [script, ids["c"], ids["f"]]) await share(ada, ben, { "script-id": each });
+    const seen = async (client: TestClient) => {
+      const found = await client.ask([":outline/episodes", bible]);
+      const all = [...(found["episodes"] as Episode[]), ...(found["hidden"] as Episode[])];
+      return seasonColumns([], all).map(({ episode }) => {
+        const name = names.get(episode!["script-id"])!;
+        return episode!.number + (episode!.hidden ? `(${name})` : name);
+      });
+    };
+    const order = (client: TestClient, given: string) =>
+      client.mutate(":scripts/set-episode-order", {
+        topic: topicOf(bible),
+        order: [...given].map((name) => ids[name] ?? name),
+      });
+    const both = async () => [(await seen(ada)).join(" "), (await seen(ben)).join(" ")];
+
+    await order(ben, "fabcde");
+    expect(await both()).toEqual(["1f 2a 3b 4c 5d 6e", "1f 2(a) 3(b) 4c 5(d) 6(e)"]);
+    // As from a window that doesn't know of the others yet; "X" is a planned column.
+    await order(ben, "Xcf");
+    expect(await both()).toEqual(["2c 3d 4e 5f 6a 7b", "2c 3(d) 4(e) 5f 6(a) 7(b)"]);
+    await ada.mutate(":scripts/archive", { "script-id": ids["a"] });
+    await ada.mutate(":scripts/delete", { "script-id": ids["b"] });
+    expect((await both())[0]).toBe("2c 3d 4e 5f 6(a) 7(b)");
+    await order(ada, "cfaed");
+    expect(await both()).toEqual(["1c 2f 3(a) 4e 5d", "1c 2f 3(a) 4(e) 5(d)"]);
   });
 
   test("whoever writes in the season outline alone keeps the beats that become episodes", async () => {

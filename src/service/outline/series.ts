@@ -19,10 +19,18 @@ import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
 import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
+import { draftIdOf } from "@service/drafts/topic";
 import { inTurns } from "@service/in-turns";
 import { tellAbout } from "@service/requests/news";
 import { type SignedIn, serveAction, serveQuery, serveSubject } from "@service/requests/registry";
-import { fieldsOf, notFound, optionalId, refused } from "@service/requests/request-checks";
+import {
+  type Fields,
+  fieldsOf,
+  isText,
+  notFound,
+  optionalId,
+  refused,
+} from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
@@ -51,17 +59,12 @@ function mayRead({ store }: Service, accountId: string, script: Script): boolean
   );
 }
 
-const episodeScripts = ({ store }: Service, bible: Script): readonly Script[] =>
+/** All that have a place in the season, also those that were archived or deleted. */
+const numberedScripts = ({ store }: Service, bible: Script): readonly Script[] =>
   store
     .find(":scripts", "project-id", bible["project-id"])
-    .filter(
-      ({ info, ...script }) =>
-        Number(info["episode"]) > 0 &&
-        !info["bible?"] &&
-        !info["schedule?"] &&
-        !script["deleted-at"] &&
-        !script["archived?"],
-    );
+    .filter(({ info }) => Number(info["episode"]) > 0 && !info["bible?"] && !info["schedule?"])
+    .sort((a, b) => Number(a.info["episode"]) - Number(b.info["episode"]));
 
 const withoutBeats = (script: Script): Episode => ({
   "script-id": script.id,
@@ -73,12 +76,22 @@ const withoutBeats = (script: Script): Episode => ({
   elements: [],
 });
 
+const hiddenEpisode = (script: Script): Episode => ({
+  ...withoutBeats(script),
+  title: "",
+  hidden: script["deleted-at"] ? ":gone" : ":kept",
+});
+
 serveQuery(":outline/episodes", async (request, id) => {
   const { draft, script: bible } = draftFor(request.store, request.account.id, String(id), "readonly");
-  const scripts = bible.info["bible?"] ? episodeScripts(request, bible) : [];
+  const scripts = bible.info["bible?"] ? numberedScripts(request, bible) : [];
   const episodes: Episode[] = [];
+  const hidden: Episode[] = [];
   for await (const script of inTurns(scripts)) {
-    if (!mayRead(request, request.account.id, script)) continue;
+    if (script["archived?"] || !mayRead(request, request.account.id, script)) {
+      hidden.push(hiddenEpisode(script));
+      continue;
+    }
     await request.documents.load(script["master-id"], request.account.id);
     const state = outlineOf(request, script["master-id"]);
     const beats = boardBeats(state);
@@ -89,7 +102,7 @@ serveQuery(":outline/episodes", async (request, id) => {
       "headings-within": dict(beats.map(({ id }) => [id, headingsWithin(state, sectionIds(state, id))])),
     });
   }
-  return dict([[[":outline/episodes", draft.id] as Path, { episodes }]]);
+  return dict([[[":outline/episodes", draft.id] as Path, { episodes, hidden }]]);
 });
 
 /** The story elements and notes, which the episodes share. */
@@ -178,7 +191,7 @@ serveAction(":scripts.new/create-episodes", (request, params, { draft, script: b
   const project = projectFor(request, account.id, bible["project-id"], "author");
   const onlyId = optionalId(fields, "episode-id");
   const state = outlineOf(request, draft.id);
-  const columns = seasonColumns(actsOf(state), episodeScripts(request, bible).map(withoutBeats));
+  const columns = seasonColumns(actsOf(state), numberedScripts(request, bible).map(withoutBeats));
   const wanted = columns.filter(({ id, episode }) => !episode && (!onlyId || id === onlyId));
   if (wanted.length > 0 && columns.length > MOST_EPISODES)
     throw refused("This season has too many episodes.");
@@ -226,17 +239,46 @@ declare module "@service/requests/registry" {
   }
 }
 
-serveSubject(":episodes", ({ store, account }, fields) => ({
-  episodes: Array.from(
-    entriesOf(fields["episode-indexes"]),
-    ([id, index]) => [scriptFor(store, account.id, String(id), "author").script, index] as const,
-  ),
-  role: "author",
-}));
+/** A window names the columns that it knew. One that has come since stays behind the episode that it followed. */
+function orderedEpisodes(request: SignedIn, fields: Fields) {
+  const { store, account } = request;
+  const { script } = draftFor(store, account.id, draftIdOf(fields["topic"]), "readonly");
+  const { role } = draftFor(store, account.id, script["master-id"], "author");
+  const given = Array.isArray(fields["order"]) ? fields["order"] : [];
+  const all = script.info["bible?"] ? numberedScripts(request, script) : [];
+  const known = all.filter((each) => !each["deleted-at"]);
+  const order = [...new Set(given.filter(isText))];
+  for (const [index, { id }] of known.entries())
+    if (!order.includes(id)) order.splice(index && order.indexOf(known[index - 1]!.id) + 1, 0, id);
+  const gone = all.filter((each) => each["deleted-at"]);
+  return {
+    episodes: [
+      ...known.map((each) => [each, order.indexOf(each.id) + 1] as const),
+      ...gone.map((each) => [each, null] as const),
+    ],
+    role,
+  };
+}
+
+serveSubject(":episodes", (request, fields) => {
+  if (fields["order"]) return orderedEpisodes(request, fields);
+  const { store, account } = request;
+  return {
+    episodes: Array.from(
+      entriesOf(fields["episode-indexes"]),
+      ([id, index]) => [scriptFor(store, account.id, String(id), "author").script, index] as const,
+    ),
+    role: "author",
+  };
+});
 
 serveAction(":scripts/set-episode-order", (request, _, { episodes }) => {
   const { store, account } = request;
   const changed = episodes.map(([script, episode]) => {
+    if (script["deleted-at"]) {
+      const { episode: _, ...info } = script.info;
+      return { ...script, info };
+    }
     if (typeof episode !== "number" || !Number.isInteger(episode) || episode < 1 || episode > MOST_EPISODES)
       throw refused("This is no number of an episode.");
     return { ...script, info: { ...script.info, episode } };
@@ -246,5 +288,6 @@ serveAction(":scripts/set-episode-order", (request, _, { episodes }) => {
   store.transaction(() => {
     for (const script of changed) store.put(":scripts", script.id, script);
   });
-  return { updates: dict(changed.flatMap((script) => scriptEntries(request, account.id, script))) };
+  const shown = changed.filter((script) => mayRead(request, account.id, script));
+  return { updates: dict(shown.flatMap((script) => scriptEntries(request, account.id, script))) };
 });

@@ -59,6 +59,8 @@ type AddBeat = {
   readonly "close?"?: boolean;
 };
 
+import { keepSeason } from "../season/season-state";
+
 declare module "@client/core/loop/events" {
   interface Events {
     ":outline/add-beat": AddBeat;
@@ -289,7 +291,11 @@ handle(":outline/enter-name", (_, { "element-id": id }) => ({
 handle(":outline/set-act-name", ({ state }, { "beat-id": id, "act-name": name }) => {
   const beat = paragraphById(state, id);
   if (name !== null && startsAct(beat)) return { "document-ops": typeFieldOps(beat, ":act-name", name) };
-  return { ...setCardField(state, id, ":act-name", name), ...(name && enterName(state, "act", id)) };
+  return {
+    ...setCardField(state, id, ":act-name", name),
+    "dispatch-after": keepSeason(state),
+    ...(name && enterName(state, "act", id)),
+  };
 });
 
 handle(":outline/set-sequence-name", ({ state }, { "beat-id": id, "sequence-name": name }) => {

@@ -1,14 +1,13 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { action } from "@client/core/records/mutations";
 import { isDocumentFlavour, windowDimensions } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { isPinned, sidebarOf } from "@client/shell/layout/layout-state";
 import { toggleAtPath } from "@client/ui/interface-state";
-import { dict, orderRange } from "@model/data";
+import { orderRange } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { hasBlockColumns } from "@model/outline/beat-ops";
 import { dropBeatsOps, dropColumnOps, landingOf } from "@model/outline/board-drops";
@@ -21,12 +20,12 @@ import {
   sequenceIds,
   subBeatIds,
 } from "@model/outline/outline";
-import { changedNumbers, reorderedColumns } from "@model/outline/season";
+import { reorderedColumns } from "@model/outline/season";
 import { hiddenUnder } from "../beats/sub-beat-events";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { outlineEdit } from "../edits";
 import { hiddenBeats } from "../queries";
-import { boardColumns } from "../season/season-state";
+import { allColumns, boardColumns } from "../season/season-state";
 import { type BeatSelection, editInfo, editInfoOps } from "../state";
 import { selectedBeats, shownBeats } from "./shown-beats";
 
@@ -155,21 +154,19 @@ handle(":board/drag-act-over", ({ state }, { "target-id": id }) =>
   dragOver(state, ":act", { at: ":column", id }),
 );
 
-handle(":board/drop-act", ({ state, text }, { "from-id": named, "to-id": toId }) => {
+handle(":board/drop-act", ({ state }, { "from-id": named, "to-id": toId }) => {
   const id = named ?? dragOf(state, ":act")?.ids[0];
-  const columns = id && reorderedColumns(boardColumns(state), id, toId);
+  const isMoving = id && reorderedColumns(boardColumns(state), id, toId);
+  const columns = isMoving && reorderedColumns(allColumns(state), id, toId);
   if (!id || !columns) return endDrag;
   const index = columns.findIndex((column) => column.id === id);
   const ownBefore = columns.slice(0, index).findLast(({ episode }) => !episode);
-  const numbers = changedNumbers(columns);
-  return mergeEffects(endDrag, outlineEdit(state, dropColumnOps(state, id, ownBefore?.id ?? null)), {
-    mutate: numbers.length > 0 && [
-      {
-        action: action(":scripts/set-episode-order", { "episode-indexes": dict(numbers) }),
-        then: event(":outline/refresh-bible"),
-        "error-notice": { "default-message": text("board/reorder-failed", "Error reordering episodes") },
-      },
-    ],
+  const { "dispatch-after": _, ...edit } = outlineEdit(
+    state,
+    dropColumnOps(state, id, ownBefore?.id ?? null),
+  );
+  return mergeEffects(endDrag, edit, {
+    "dispatch-after": state.edit?.["bible?"] ? [event(":outline/order-season", { columns })] : [],
   });
 });
 

@@ -8,12 +8,13 @@ import { isChannelConnected, isOutboxEmpty } from "@client/core/state/accessors"
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Answer, question } from "@client/core/views/queries";
-import { type Dict, getIn, type Path } from "@model/data";
+import { equal, getIn, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { actsOf } from "@model/outline/outline";
+import { type BoardColumn, changedNumbers, columnsAfterEdit, type Episode } from "@model/outline/season";
 import { leftBehind, MoveWarnings } from "./move-controls";
-import { type LockedMove, movePath } from "./season-state";
+import { allColumns, type LockedMove, movePath } from "./season-state";
 
 type Fetched = { readonly "draft-id": DraftId };
 
@@ -23,6 +24,9 @@ declare module "@client/core/loop/events" {
     /** Fetches the episodes of an open season outline, or the season outline of an open episode. */
     ":outline/refresh-bible": null;
     ":outline/index-episodes": Fetched;
+    /** Gives the season's columns this order, here at once and then for everybody. */
+    ":outline/order-season": { readonly columns: readonly BoardColumn[] };
+    ":outline/ordering-failed": null;
     ":drafts/index-bible": Fetched;
     /** For one column of the season outline, or for all. */
     ":scripts.new/create-episodes": { readonly "episode-id"?: ParagraphId | undefined };
@@ -46,7 +50,11 @@ declare module "@client/core/loop/events" {
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    ":scripts/set-episode-order": (order: { readonly "episode-indexes": Dict<string, number> }) => object;
+    /** The columns by their scripts, and the outline's own by their first beats. */
+    ":scripts/set-episode-order": (of: {
+      readonly topic: State["topic"];
+      readonly order: readonly string[];
+    }) => object;
     ":scripts.new/create-episodes": (of: {
       readonly topic: unknown;
       readonly "episode-id"?: ParagraphId | undefined;
@@ -75,16 +83,59 @@ const fetched = <Id extends ":outline/bible" | ":outline/episodes">(state: State
   return getIn(state, path) as Answer<Id>;
 };
 
+const isOrdering = (state: State) =>
+  Boolean(getIn(state.edit?.mutations, [":scripts/set-episode-order", ":pending?"]));
+
 handle(":outline/index-episodes", ({ state, now }, { "draft-id": id }) => {
-  if (id !== state.edit?.draft?.id) return;
+  // The answer may be from before the new order, which fetches them once more.
+  if (id !== state.edit?.draft?.id || isOrdering(state)) return;
+  const { episodes = [], hidden = [] } = fetched(state, ":outline/episodes", id) ?? {};
   return {
     "apply-ops": [
-      setAt([":edit", ":outline", ":episodes"], fetched(state, ":outline/episodes", id)?.episodes ?? []),
+      setAt([":edit", ":outline", ":episodes"], episodes),
+      setAt([":edit", ":outline", ":hidden-episodes"], hidden),
       setAt([":edit", ":bible", ":loaded-at"], now),
     ],
     dispatch: [event(":board/recalc-column-width")],
   };
 });
+
+const idsOf = (columns: readonly BoardColumn[]) => columns.map(({ id }) => id);
+
+handle(":outline/order-season", ({ state }, { columns }) => {
+  const isHere = ({ episode }: BoardColumn) => episode?.hidden !== ":gone";
+  const wanted = columnsAfterEdit(columns, actsOf(state)).filter(isHere);
+  if (equal(idsOf(wanted), idsOf(allColumns(state).filter(isHere)))) return;
+  const numbers = new Map(changedNumbers(wanted));
+  const numbered = (episodes: readonly Episode[] = []) =>
+    episodes
+      .filter(({ hidden }) => hidden !== ":gone")
+      .map((episode) => ({ ...episode, number: numbers.get(episode["script-id"]) ?? episode.number }));
+  const { episodes, "hidden-episodes": hidden } = state.edit?.outline ?? {};
+  return {
+    "apply-ops": [
+      setAt([":edit", ":outline", ":episodes"], numbered(episodes)),
+      setAt([":edit", ":outline", ":hidden-episodes"], numbered(hidden)),
+    ],
+    mutate: [
+      {
+        action: action(":scripts/set-episode-order", {
+          topic: state.topic,
+          order: wanted.map(({ id, episode }) => episode?.["script-id"] ?? id),
+        }),
+        then: event(":outline/refresh-bible"),
+        "on-error": event(":outline/ordering-failed"),
+      },
+    ],
+  };
+});
+
+handle(":outline/ordering-failed", ({ text }) => ({
+  dispatch: [
+    errorNotice(text("board/reorder-failed", "Error reordering episodes")),
+    event(":outline/refresh-bible"),
+  ],
+}));
 
 handle(":drafts/index-bible", ({ state }, { "draft-id": id }) => {
   const { bible, script } = fetched(state, ":outline/bible", editedScriptId(state) ?? "") ?? {};

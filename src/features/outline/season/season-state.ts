@@ -1,5 +1,6 @@
 // A series has one season outline. Its scripts see the outline's cards, and the outline sees their beats.
 
+import { type AppEvent, event } from "@client/core/loop/events";
 import type { Script, ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
@@ -9,7 +10,13 @@ import { type Document, type DraftId, type Paragraph, paragraphById } from "@mod
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ElementList } from "@model/outline/cards";
 import { actsOf, type Ids } from "@model/outline/outline";
-import { actColumn, type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
+import {
+  actColumn,
+  type BoardColumn,
+  type Episode,
+  seasonColumns,
+  shownColumns,
+} from "@model/outline/season";
 
 /** The season outline as a script of the series knows it: story elements and notes, no beats and no text. */
 export type Bible = {
@@ -47,6 +54,7 @@ declare module "@client/core/state/state" {
 declare module "../state" {
   interface OutlineState {
     readonly episodes?: readonly Episode[];
+    readonly "hidden-episodes"?: readonly Episode[];
     readonly "move-locked"?: LockedMove | null;
   }
 }
@@ -56,12 +64,15 @@ declare module "@client/core/views/queries" {
     ":outline/bible": (
       scriptId: ScriptId,
     ) => { readonly bible?: Bible; readonly script?: Script } | undefined;
-    ":outline/episodes": (draftId: DraftId) => { readonly episodes?: readonly Episode[] } | undefined;
+    ":outline/episodes": (
+      draftId: DraftId,
+    ) => { readonly episodes?: readonly Episode[]; readonly hidden?: readonly Episode[] } | undefined;
     ":drafts/bible": () => Bible | null | undefined;
     ":drafts/bible-draft-id": () => DraftId | null | undefined;
     ":drafts/bible-list": (list: ElementList) => Ids | undefined;
     /** Nothing until they are fetched. */
     ":outline/known-episodes": () => readonly Episode[] | undefined;
+    ":outline/hidden-episodes": () => readonly Episode[] | undefined;
     ":outline/foreign-cards": () => Dict<ParagraphId, Paragraph>;
     /** The script with which a card's pictures are kept. */
     ":cards/script-id": (id: ParagraphId) => string | undefined;
@@ -77,6 +88,7 @@ pathQueries({
   ":drafts/bible-draft-id": [":edit", ":bible-draft-id"],
   ":drafts/bible-list": (list) => [":edit", ":bible", ":document", ":outline", `:${list}`],
   ":outline/known-episodes": [":edit", ":outline", ":episodes"],
+  ":outline/hidden-episodes": [":edit", ":outline", ":hidden-episodes"],
   ":outline/move-locked": movePath,
 });
 
@@ -112,16 +124,28 @@ query(":cards/script-id", (id) => ({
   },
 }));
 
-const columnsOf = (acts: readonly Ids[], episodes: Episodes) =>
-  episodes ? seasonColumns(acts, episodes) : acts.map(actColumn);
+const columnsOf = (acts: readonly Ids[], episodes: Episodes, hidden: Episodes) =>
+  episodes ? seasonColumns(acts, [...episodes, ...(hidden ?? [])]) : acts.map(actColumn);
 
 query(":outline/columns", () => ({
-  inputs: [question(":outline/acts"), question(":outline/known-episodes")],
-  derive: columnsOf,
+  inputs: [
+    question(":outline/acts"),
+    question(":outline/known-episodes"),
+    question(":outline/hidden-episodes"),
+  ],
+  derive: (acts: readonly Ids[], episodes: Episodes, hidden: Episodes) =>
+    shownColumns(columnsOf(acts, episodes, hidden)),
 }));
 
-export const boardColumns = (state: State): readonly BoardColumn[] =>
-  columnsOf(actsOf(state), state.edit?.outline?.episodes);
+/** With the episodes that have a place in the season, but no column on this board. */
+export const allColumns = (state: State): readonly BoardColumn[] =>
+  columnsOf(actsOf(state), state.edit?.outline?.episodes, state.edit?.outline?.["hidden-episodes"]);
+
+export const boardColumns = (state: State): readonly BoardColumn[] => shownColumns(allColumns(state));
+
+/** For an edit that may begin or end columns: those of the season stay in their order. */
+export const keepSeason = (state: State): readonly AppEvent[] =>
+  state.edit?.["bible?"] ? [event(":outline/order-season", { columns: allColumns(state) })] : [];
 
 /** A paragraph of the open draft, or a card of the season outline or of an episode. */
 export const knownCard = (state: State, id: ParagraphId): Paragraph | undefined =>
