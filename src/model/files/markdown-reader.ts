@@ -114,15 +114,20 @@ export function imageParagraph(
   };
 }
 
+/** What converters write behind a picture: `width="2in" height="1in"`. */
+export function pixelsIn(attributes: string): readonly [number, number] {
+  const side = (name: string) =>
+    PX_PER_INCH * Number(new RegExp(`${name}="([\\d.]+)in"`).exec(attributes)?.[1]);
+  return [side("width"), side("height")];
+}
+
 export function markdownImage([
   ,
   description = "",
   source = "",
   attributes = "",
 ]: RegExpExecArray): ReadParagraph {
-  const side = (name: string) =>
-    PX_PER_INCH * Number(new RegExp(`${name}="([\\d.]+)in"`).exec(attributes)?.[1]);
-  return imageParagraph(readDescription(description), source, [side("width"), side("height")]);
+  return imageParagraph(readDescription(description), source, pixelsIn(attributes));
 }
 
 const indentLevel = (line: string): number => Math.round((/^\s*(?=[-*\d])/.exec(line)?.[0].length ?? 0) / 4);

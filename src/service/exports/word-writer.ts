@@ -42,14 +42,16 @@ function runOf({ text, note, href, ink, ground, b, i, u, s }: Span): word.Paragr
 }
 
 function pictureParagraph(
-  { bytes, type, size: [width, height] }: Picture,
-  pageBreakBefore: boolean,
+  { bytes, type, size }: Picture,
+  { "dims-px": shown }: Paragraph,
+  layout: Pick<word.IParagraphOptions, "alignment" | "pageBreakBefore">,
 ): word.Paragraph {
+  const [width, height] = shown ?? size;
   const scale = Math.min(1, MOST_PIXELS.width / width, MOST_PIXELS.height / height);
   const transformation = { width: width * scale, height: height * scale };
   return new word.Paragraph({
     keepNext: true,
-    pageBreakBefore,
+    ...layout,
     children: [new word.ImageRun({ type, data: bytes, transformation })],
   });
 }
@@ -81,7 +83,7 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Para
     children: [...box, ...spansOf(book, paragraph).map(runOf)],
   });
   if (!picture) return [text];
-  const shown = pictureParagraph(picture, startsPage);
+  const shown = pictureParagraph(picture, paragraph, { alignment: align, pageBreakBefore: startsPage });
   return paragraph.content?.t ? [shown, text] : [shown];
 }
 

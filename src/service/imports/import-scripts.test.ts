@@ -11,7 +11,7 @@ import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { field, signedUp, type TestClient, testService } from "@service/test-client";
-import { DeletedTextRun, Document, Packer, Paragraph, TextRun } from "docx";
+import { DeletedTextRun, Document, ImageRun, Packer, Paragraph, TextRun } from "docx";
 import { zipSync } from "fflate";
 import PdfDocument from "pdfkit";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
@@ -241,6 +241,32 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       "heading-2: Notes",
       "general: Why?",
     ]);
+  });
+
+  test("a picture keeps its size and its place, from Markdown to Word and back", async () => {
+    const source = `data:image/gif;base64,${GIF.toString("base64")}`;
+    const read = readMarkdown(`![A gull](${source}){width="2in" height="1in"}\n\nRain {here}.`);
+    expect(shown(read.paragraphs)).toEqual(["image: A gull", "general: Rain {here}."]);
+    const [picture] = read.paragraphs;
+    expect(picture?.["dims-px"]).toEqual([144, 72]);
+
+    const image = new ImageRun({ type: "gif", data: GIF, transformation: { width: 144, height: 72 } });
+    const children = [new Paragraph({ alignment: "center", children: [image] })];
+    const file = await Packer.toBuffer(new Document({ sections: [{ children }] }));
+    const first = await imported(running.ann, "a.docx", file);
+    const again = await imported(
+      running.ann,
+      "a.docx",
+      await exported(running.ann, first.draft, { format: ":docx" }),
+    );
+    for (const { document } of [first, again]) {
+      const last = orderParagraphs({ document }).at(-1);
+      expect([last?.["dims-px"], last?.format?.align, Boolean(last?.["image-id"])]).toEqual([
+        [144, 72],
+        ":center",
+        true,
+      ]);
+    }
   });
 
   test("what an editor suggests to cut lies in the stash, and the answer says so", async () => {

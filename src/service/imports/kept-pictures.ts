@@ -34,7 +34,9 @@ export async function withKeptPicture(
     return isAllowed ? keepRemoteImage(service, accountId, source, deadline) : undefined;
   };
   const kept = await keep().catch(() => undefined);
-  const pixels = kept?.size.every((side) => side > 0 && side <= 100_000) ? kept.size : FRAME;
+  // A file may say how large it is to be seen.
+  const isSound = (size: readonly number[] | undefined) => size?.every((side) => side > 0 && side <= 100_000);
+  const pixels = [picture["dims-px"], kept?.size].find(isSound) ?? FRAME;
   const sized = { ...picture, "dims-px": pixels, "dims-printed": imagePrintSize(pixels) };
   return kept
     ? { ...sized, "image-id": kept.id }

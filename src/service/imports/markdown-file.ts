@@ -20,7 +20,7 @@ import {
   sliceRichText,
   trimRichText,
 } from "@model/files/import/read-file";
-import type { ReadParagraph } from "@model/files/markdown-reader";
+import { pixelsIn, type ReadParagraph } from "@model/files/markdown-reader";
 import markdownIt, { type Token } from "markdown-it";
 
 /** Its further paragraphs are indented. */
@@ -121,7 +121,7 @@ function inlineParts(tokens: readonly Token[], footnotes: Footnotes): (RichText 
     [texts, ranges, end] = [[], [], 0];
     return text;
   };
-  for (const token of tokens) {
+  for (const [index, token] of tokens.entries()) {
     const mark = marksByTag.get(token.tag);
     const footnote = token.type === "footnote" ? footnotes.get(token.info) : undefined;
     if (mark) marks = { ...marks, [mark]: token.nesting > 0 ? (token.attrGet("href") ?? true) : null };
@@ -129,7 +129,13 @@ function inlineParts(tokens: readonly Token[], footnotes: Footnotes): (RichText 
     else if (token.type === "image") {
       const words = inlineParts(token.children ?? [], new Map()).map((part) => ("t" in part ? part.t : ""));
       const picture = newParagraph(":image", { content: { t: words.join("").replaceAll("\n", " ") } });
-      parts.push(taken(), { ...picture, "__image-src": String(token.attrGet("src")) });
+      const next = tokens[index + 1]?.type === "text" ? tokens[index + 1] : undefined;
+      const [whole = "", attributes = ""] =
+        /^\{([^{}]*(?:width|height)=[^{}]*)\}/.exec(next?.content ?? "") ?? [];
+      if (next) next.content = next.content.slice(whole.length);
+      const pixels = pixelsIn(attributes);
+      const size = pixels.every((side) => side > 0) && { "dims-px": pixels };
+      parts.push(taken(), { ...picture, ...size, "__image-src": String(token.attrGet("src")) });
     } else if (token.type.endsWith("break")) add(token.type === "hardbreak" ? "\n" : " ");
     else add(token.content);
   }

@@ -64,6 +64,24 @@ const withBookmarks = (properties: string): string =>
     ...(INITIAL.test(properties) ? [INITIAL_NAME] : []),
   ].reduce((xml, name) => `${xml}<w:bookmarkStart w:id="0" w:name="${name}"/>`);
 
+/** Parts a picture's description from its size in pixels. */
+export const SIZE_SIGN = "\ue001";
+const EMU_PER_PIXEL = 9525;
+
+/** The library passes over how large a picture is to be seen. */
+function withPictureSize(drawing: string): string {
+  const [, width, height] = /<wp:extent\b[^<>]*? cx="(\d+)" cy="(\d+)"/.exec(drawing) ?? [];
+  if (!width || !height) return drawing;
+  const size = [width, height].map((side) => Math.round(Number(side) / EMU_PER_PIXEL)).join("x");
+  return drawing.replace(/<wp:docPr\b[^<>]*>/, (properties) => {
+    const told = (name: string) => new RegExp(` ${name}="([^"<>]*)"`).exec(properties)?.[1]?.trim();
+    const description = `${told("descr") || told("title") || ""}${SIZE_SIGN}${size}`;
+    return properties
+      .replace(/ descr="[^"<>]*"/, "")
+      .replace("<wp:docPr", () => `<wp:docPr descr="${description}"`);
+  });
+}
+
 /** The words of a diagram lie in a part of their own. */
 function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undefined): string {
   const part = partOf(/<dgm:relIds\b[^<>]* r:dm="([^"<>]*)"/.exec(drawing)?.[1] ?? "");
@@ -94,7 +112,7 @@ function withAllSaid(
     ["w:ruby", withReading],
     ["w:rPr", (properties) => withStyle(properties, styles)],
     ["w:pPr", (properties) => withBookmarks(withStyle(properties, styles))],
-    ["w:drawing", (drawing) => withDiagram(drawing, partOf)],
+    ["w:drawing", (drawing) => withDiagram(withPictureSize(drawing), partOf)],
   ];
   return strToU8(
     replacements

@@ -18,7 +18,7 @@ import { readStyledLines, type StyledLine } from "@model/files/import/styled-lin
 import { markedText } from "@model/files/markdown-inline";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import mammoth from "mammoth";
-import { INITIAL_NAME, LINE_BELOW_NAME, openedArchive } from "./word-archive";
+import { INITIAL_NAME, LINE_BELOW_NAME, openedArchive, SIZE_SIGN } from "./word-archive";
 import { withCommentedWords } from "./word-comments";
 import { findAll, type WordNode } from "./word-nodes";
 import type { WordStyles } from "./word-styles";
@@ -242,7 +242,14 @@ const hasLineBelow = (node: WordNode | undefined): boolean => hasBookmark(node, 
 async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promise<ReadParagraph[]> {
   const pictures: ReadParagraph[] = [];
   for (const image of findAll(node.children, "image")) {
-    const picture = newParagraph(":image", { content: { t: image.altText ?? "" } });
+    const [description = "", size = ""] = (image.altText ?? "").split(SIZE_SIGN);
+    const [width = 0, height = 0] = size.split("x").map(Number);
+    const align = alignmentOf(node);
+    const picture = newParagraph(":image", {
+      content: { t: description },
+      ...(width > 0 && height > 0 && { "dims-px": [width, height] }),
+      ...(align !== ":left" && { format: { align } }),
+    });
     // One that is only linked can't be read.
     const content = await image.readAsBuffer?.().catch(() => undefined);
     if (content) files.set(picture.id, content);
@@ -287,7 +294,10 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
     const [first, ...others] = await picturesOf(node, pictures);
     if (!first) continue;
     const isOnTop = startsPage && wasBroken;
-    paragraphs.push(isOnTop ? { ...first, format: { "page-break?": true } } : first, ...others);
+    paragraphs.push(
+      isOnTop ? { ...first, format: { ...first.format, "page-break?": true } } : first,
+      ...others,
+    );
     if (isOnTop) startsPage = false;
   }
   return { ...aside, paragraphs, footnotes, pictures };

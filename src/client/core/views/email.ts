@@ -12,9 +12,16 @@ export const emailsIn = (text: string): string[] => text.split(/[\s,;:<>()"]+/).
 /** An address as mail programs copy it, behind the name of its owner. */
 const named = /(^|[\s;,])(?:"[^"\n]*"|[^"@\n;,<>])*<([^<>\s]+)>/g;
 
+/** Of a spreadsheet's row, which has names and more in other cells, the addresses. */
+const withoutOtherCells = (row: string): string =>
+  (row.includes("\t") && emailsIn(row).join(" ")) || row.replaceAll("\t", " ");
+
 /** The pieces of a typed or pasted list, valid or not. */
 export const listedAddresses = (text: string): string[] =>
   text
+    .split("\n")
+    .map(withoutOtherCells)
+    .join("\n")
     .replace(named, "$1$2 ")
     .split(/[ \n;,]+/)
     .filter((piece) => piece.trim() !== "");

@@ -125,6 +125,15 @@ test.each(["\f", ""])("a numbered scene may begin the first page, and a footer i
   expect(file.unprinted).toEqual(["Do not copy Page 1", "LOW WATER"]);
 });
 
+test("speeches as wide as the action stay speeches where all headings have numbers", () => {
+  const speech = "I have told you that nobody ever visits the mills in winter.";
+  const scene = (number: number) =>
+    `${number}. INT. MILL - DAY\n\nThe clocks tick on and on.\n\n                    ANN\n          ${speech}\n          ${speech}\n`;
+  const pages = laidOutPages([1, 2, 3, 4, 5].map(scene).join("\n"));
+  const kinds = readPrintedScreenplay(pages!).paragraphs.map(({ kind }) => kind);
+  expect(kinds.slice(0, 4)).toEqual([":scene", ":action", ":character", ":dialogue"]);
+});
+
 test("a page that begins where its first words stand has its columns, too", () => {
   const moved = `${text.replaceAll("\n\n\n\n", "\f")}${rest}\f                      3.\n\n          ANN\nI wait.\n`;
   expect(shown(readPrintedScreenplay(laidOutPages(moved)!).paragraphs).slice(-2)).toEqual([

@@ -54,7 +54,10 @@ export const hasScenes = (pages: readonly PrintedPage[]): boolean =>
 /** Where headings and actions begin in this file. */
 function leftEdge(rows: readonly PrintedRow[]): number {
   const cells = rows.flatMap((row) => row.cells);
-  const headings = cells.filter(({ text }) => isHeadingInCapitals(text) && !/^\d/.test(text));
+  const all = cells.filter(({ text }) => isHeadingInCapitals(text));
+  // A number may stand in the margin.
+  const bare = all.filter(({ text }) => !/^\d/.test(text));
+  const headings = bare.length > 0 ? bare : all;
   const long = cells.filter(({ text }) => text.length > 45);
   const least = cells.reduce((x, cell) => (cell.text.length > 8 ? Math.min(x, cell.x) : x), 1.5 * 72);
   return commonest(headings.map(({ x }) => x)) ?? commonest(long.map(({ x }) => x)) ?? least;
