@@ -1,5 +1,5 @@
 // What a page says of itself, every list, paper and file says, too.
-import { dict, type Keyword } from "@model/data";
+import { dict, type Keyword, setOf } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
@@ -7,14 +7,18 @@ import type { ElementFormat } from "@model/document/element-kinds";
 import { headerFooterPlaceholders } from "@model/document/lines/headers-footers";
 import { orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
+import type { OutlineToggle } from "@model/files/export-form";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { fountainTitlePage } from "@model/files/fountain-front";
 import { documentToMarkdown } from "@model/files/markdown-writer";
+import { outlineData } from "@model/files/outline-data";
 import { documentOf, line } from "@model/files/test-script";
+import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { frontOf } from "@model/print/templates";
 import { taggingsByScene } from "@model/production/breakdown";
 import { changelogBetween } from "@model/production/distribution";
+import { scriptReport } from "@model/production/reports";
 import { sceneTargets } from "@model/production/shot-targets";
 import { sceneNumberText } from "@model/schedule/lookups";
 import { publishedScenes } from "@model/schedule/publishing/scenes";
@@ -92,4 +96,41 @@ test("no paper or file leaves a placeholder in braces, and the title page names 
     expect(text, name).toMatch(/Pink 2\s+Rev\./);
     expect(text, name).toContain("(04/20/2027)");
   }
+});
+
+test("a page has one number in its header, in lists, reports and comments, and intro pages have none", () => {
+  const paragraphs = Array.from({ length: 4 }, (_, k) => [
+    ...scene(`ROOM ${k}`),
+    ...Array.from({ length: 25 }, () => line(":action", "Nothing happens.")),
+  ]).flat();
+  const document = documentOf(paragraphs);
+  const page = { offset: 2, "first-header-page": 0 };
+  const script = { info: { page } };
+  const headings = paragraphs.filter(({ kind }) => kind === ":scene");
+  const message = { author: "Ines", date: new Date(), text: "Cut this?" };
+  const threads = headings.map(({ id }) => ({
+    id,
+    "paragraph-id": id,
+    quote: "",
+    tags: [],
+    messages: [message],
+  }));
+  const facts = { script, settings: { "comments?": true }, now: new Date(), "revision-name": {} };
+  const { sheets } = printScript({ ...facts, app: "kestranepro", document, threads });
+  const texts = sheets
+    .flat()
+    .flatMap((item) => (item.kind === "line" ? item.runs : []))
+    .map(({ text }) => text);
+  expect(texts.filter((text) => /^\d\.$/.test(text))).toEqual(["1.", "2."]);
+  const analysis = printAnalysis(document, "kestranepro");
+  const { scenes } = scriptReport(document, analysis, page);
+  expect(scenes.map((each) => each["page-number"])).toEqual(["", "", "1", "2"]);
+  const listed = texts.join(" ").match(/Intro page|Page \d+/g);
+  expect(listed).toEqual(["Intro page", "Intro page", "Page 1", "Page 2"]);
+  const source = { document, analysis, "page-settings": page };
+  const form = { "section-toggles": { scenes: setOf<OutlineToggle>([":show-page-number"]) } };
+  const outlined = outlineData(source, form, false).scenes.map(
+    ({ facts }) => /Page \d+/.exec(facts.join())?.[0],
+  );
+  expect(outlined).toEqual(["Page 1", "Page 2"]);
 });

@@ -1,5 +1,8 @@
+import type { ScriptId } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import {
   type AnalysedPlaces,
@@ -8,6 +11,7 @@ import {
   pageOf,
 } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
+import type { PageSettings } from "@model/document/lines/headers-footers";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { Document, NumberRecord } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -32,7 +36,10 @@ declare module "@client/core/views/queries" {
     /** What the first page is numbered by in a script with locked pages. */
     ":analysis/first-page-lock": () => NumberRecord | undefined;
     /** The page that a paragraph belongs to as it is printed: among locked pages that is "3A", not the page's position. */
+    /** Nothing for an intro page. */
     ":analysis/page-label": (id: ParagraphId) => string | undefined;
+    /** The script's, for the numbers of its pages. */
+    ":page/settings": () => PageSettings | null | undefined;
     /** The page breaks in or before a paragraph, with their numbers as they are printed. */
     ":analysis/page-entries": (id: ParagraphId) => readonly PageEntry[];
   }
@@ -77,11 +84,16 @@ query(":analysis/first-page-lock", () => ({
   "check-equals?": true,
 }));
 
+query(":page/settings", () => ({
+  inputs: [question(":scripts/all"), question(":edited-script-id")],
+  derive: (scripts: State["scripts"], id: ScriptId | undefined) => lookup(scripts, id ?? "")?.info?.page,
+}));
+
 query(":analysis/page-label", (id) => ({
-  inputs: [question(":analysis/places"), question(":document/stored-format")],
-  derive(analysis: DraftPlaces | undefined, format: Document["format"]) {
+  inputs: [question(":analysis/places"), question(":document/stored-format"), question(":page/settings")],
+  derive(analysis: DraftPlaces | undefined, format: Document["format"], settings?: PageSettings | null) {
     const page = pageOf(analysis, id);
-    return analysis && page !== undefined ? pageLabelAt(analysis, page, format) : undefined;
+    return analysis && page !== undefined ? pageLabelAt(analysis, page, format, settings) : undefined;
   },
   "check-equals?": true,
 }));

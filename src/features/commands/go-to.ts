@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import { editedScript } from "@client/core/records/script-records";
 import { printedPages } from "@client/core/state/printed-pages";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
@@ -11,13 +12,15 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 
 /** Among locked pages and numbered scenes, the one that carries the number needn't be the so-manieth. */
 function startWithNumber(
-  { document }: State,
+  state: State,
   analysis: Analysis,
   number: string,
   isScene: boolean,
 ): ParagraphId | undefined {
-  const format = document?.format;
-  if (!isScene) return pageBreaks(analysis).find((_, page) => pageLabelAt(analysis, page, format) === number);
+  const format = state.document?.format;
+  const settings = editedScript(state)?.info?.page;
+  if (!isScene)
+    return pageBreaks(analysis).find((_, page) => pageLabelAt(analysis, page, format, settings) === number);
   const scene = navigationItems(analysis).find(
     ({ "scene-number": own }) => own && formatSceneNumber(own, lookup(format?.elements, ":scene")) === number,
   );

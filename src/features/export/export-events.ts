@@ -4,7 +4,7 @@ import { type Events, event, type HandlerContext, handle } from "@client/core/lo
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isSaving } from "@client/core/records/mutate";
 import type { ScriptId } from "@client/core/records/script-records";
-import { draftToOpen, findScript } from "@client/core/records/script-records";
+import { draftToOpen, editedScript, findScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -99,7 +99,11 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
 }
 
 function outlineAsText({ state, text }: HandlerContext, document: Document, form: ExportForm): Effects {
-  const source = { document, analysis: printAnalysis(document, flavourId) };
+  const source = {
+    document,
+    analysis: printAnalysis(document, flavourId),
+    "page-settings": editedScript(state)?.info?.page,
+  };
   const shown = shownOutlineForm(outlineFormOf(state), state.edit?.draft?.info?.["excerpt-config"]);
   const data = outlineData(source, shown, Boolean(form["export-inbox-beats?"]));
   const body = outlineMarkdownSections(data);

@@ -134,7 +134,7 @@ test("a Turkish character is one, whichever letters name it, also on a card and 
   expect(listed.map(({ id, name }) => [id, lookup(analysis.characters, name)?.lines])).toEqual(
     cards.map(({ id }, k) => [id, 3 - k]),
   );
-  const { cast } = scriptReport(document, analysis);
+  const { cast } = scriptReport(document, analysis, null);
   expect(cast.map(({ character, words }) => [character.toUpperCase().normalize(), words])).toEqual([
     ["İLKER", 7],
     ["YILMAZ", 5],
@@ -164,11 +164,11 @@ test.each([
       .length;
   const settings = { "export-area": "sides", character: title } as const;
   const sides = printScript({ document, app, now: new Date(0), "revision-name": {}, script: {}, settings });
-  const report = scriptReport(document, analysis);
+  const report = scriptReport(document, analysis, null);
   const other = documentOf(speech(second, "Hello."));
   const season = seriesReport([
     ["One", report],
-    ["Two", scriptReport(other, printAnalysis(other, app))],
+    ["Two", scriptReport(other, printAnalysis(other, app), null)],
   ]);
   expect({
     reported: [...report.cast.map(({ lines }) => lines), report.locations.length],

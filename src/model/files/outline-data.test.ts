@@ -22,7 +22,7 @@ test("a beat and a scene are as long as the contents beside the script say", () 
   const analysis = printAnalysis(source.document, ":kestrane");
   const { beats } = outlinePresets[":treatment"];
   const { beats: shownBeats, scenes } = outlineData(
-    { ...source, analysis },
+    { ...source, analysis, "page-settings": null },
     { "section-toggles": { beats, scenes: beats } },
     false,
   );

@@ -3,9 +3,11 @@
 import { lookup, setOf } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
+import { pageLabelAt } from "@model/document/analysis/page-label";
 import { caseLanguage } from "@model/document/case-language";
 import { guessFlavor } from "@model/document/document-format";
 import { capitalsOf } from "@model/document/letter-case";
+import type { PageSettings } from "@model/document/lines/headers-footers";
 import {
   type Document,
   type HoldsDocument,
@@ -67,7 +69,14 @@ export const outlinePresets = {
 /** Every title and description, and nothing that needs the pages. */
 export const wholeOutline: OutlineExportForm = { "section-toggles": toggles(texts, texts) };
 
-type Source = { readonly document: Document; readonly analysis?: Analysis | undefined };
+type Source = { readonly document: Document } & (
+  | { readonly analysis?: undefined }
+  | {
+      readonly analysis: Analysis;
+      /** The script's. */
+      readonly "page-settings": PageSettings | null | undefined;
+    }
+);
 type Shows = (toggle: OutlineToggle) => boolean;
 
 const titleOf = (card: Paragraph): string => nameOfBeat(card) || "Untitled";
@@ -77,11 +86,15 @@ export const actHeading = (state: HoldsDocument, beat: Paragraph): string | unde
 const colored = (card: Paragraph) => ({ name: titleOf(card), color: card.color });
 
 /** Of a beat or a scene. A scene that is a beat's only one has no item of its own. */
-function pageFacts({ analysis }: Source, { id, "beat-id": beatId }: Paragraph, shows: Shows): string[] {
+function pageFacts(source: Source, { id, "beat-id": beatId }: Paragraph, shows: Shows): string[] {
+  if (!source.analysis) return [];
+  const { document, analysis, "page-settings": settings } = source;
   const item = navigationItem(analysis, id) ?? navigationItem(analysis, beatId ?? id);
   if (!item) return [];
+  const page = pageOf(analysis, item["paragraph-id"]) ?? item.page;
+  const label = pageLabelAt(analysis, page, document.format, settings);
   const facts = [
-    shows(":show-page-number") && `Page ${(pageOf(analysis, item["paragraph-id"]) ?? item.page) + 1}`,
+    shows(":show-page-number") && label && `Page ${label}`,
     shows(":show-page-count") && `Length ${pageEighthsLabel(item["line-count"], { "ascii?": true })?.trim()}`,
   ];
   return [facts.filter(Boolean).join(", ")].filter(Boolean);

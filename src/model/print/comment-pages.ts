@@ -1,7 +1,7 @@
+import { pageLabelAt } from "@model/document/analysis/page-label";
 import type { ParagraphId } from "@model/document/rich-text";
 import { Flow } from "./flow";
 import type { LaidPage, Layout, PlacedRow } from "./lay-out-pages";
-import { pageLabel } from "./page-frame";
 import { CHAR, NoPagesError, type Print, type PrintedItem, type Sheet } from "./sheets";
 import { longDate, type PrintFacts } from "./templates";
 
@@ -59,6 +59,11 @@ export function threadNumberItems({ paper }: Layout, page: LaidPage, threads: re
   });
 }
 
+function placeOf({ analysis, format }: Layout, { index }: LaidPage, { script }: PrintFacts): string {
+  const label = pageLabelAt(analysis, index, format, script.info?.page);
+  return label ? `Page ${label}` : "Intro page";
+}
+
 export function threadSheets(
   layout: Layout,
   threads: readonly NumberedThread[],
@@ -71,7 +76,7 @@ export function threadSheets(
   for (const { number, anchor, quote, tags, messages } of threads) {
     flow.skip(2);
     flow.keep(5);
-    const place = anchor ? `Page ${pageLabel(layout, anchor.page)}` : "Not in the script";
+    const place = anchor ? placeOf(layout, anchor.page, facts) : "Not in the script";
     const heading = [`[${number}]`.padEnd(indent - 1), place, ...tags.map((tag) => `#${tag}`)];
     flow.text(heading.join(" "), { bold: true });
     if (quote.trim()) flow.text(`“${quote.trim()}”`, { indent, italic: true });

@@ -32,7 +32,7 @@ function writeEntry(flow: Flow, entry: OutlineEntry, language: CaseLanguage): vo
 }
 
 export function printOutline(document: Document, app: string, { script, settings }: PrintFacts): Print {
-  const source = { document, analysis: printAnalysis(document, app) };
+  const source = { document, analysis: printAnalysis(document, app), "page-settings": script.info?.page };
   const language = caseLanguage(source);
   const form = settings["export-settings"] ?? wholeOutline;
   const sections = filledSections(outlineData(source, form, Boolean(settings["export-inbox-beats?"])));

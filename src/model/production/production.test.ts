@@ -196,7 +196,7 @@ test("a set is proposed once for all its scenes, and both speakers of a dual dia
     [":right-character", "IVO"],
     [":content", "Kitchen"],
   ]);
-  expect(scriptReport(state.document, printAnalysis(state)).cast).toMatchObject([
+  expect(scriptReport(state.document, printAnalysis(state), null).cast).toMatchObject([
     { character: "ivo", scenes: 1, words: 3 },
     { character: "nora", scenes: 1, words: 1 },
   ]);

@@ -5,9 +5,9 @@ import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
 import { nameKey, speltDocument } from "@model/document/letter-case";
+import type { PageSettings } from "@model/document/lines/headers-footers";
 import { nameFinder } from "@model/document/names-in-text";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
 import { characterList, characterStats } from "@model/document/screenplay/characters";
 import { parseSceneHeading } from "@model/document/screenplay/scene-heading";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
@@ -59,12 +59,9 @@ export type Report = {
 
 const normalised = (text: string): string => text.trim().replace(/\s+/g, " ").toUpperCase();
 
-/** What is printed at the top of the page on which a paragraph begins. */
-export function pageLabel(document: Document, analysis: Analysis, id: ParagraphId): string {
-  return pageLabelAt(analysis, pageOf(analysis, id) ?? 0, document.format);
-}
+type PageNumbering = PageSettings | null | undefined;
 
-function sceneRows(document: Document, analysis: Analysis): readonly SceneRow[] {
+function sceneRows(document: Document, analysis: Analysis, pages: PageNumbering): readonly SceneRow[] {
   const format = lookup(document.format?.elements, ":scene");
   const speakers = [...entries(analysis.characters)].filter(([name]) => name.trim());
   return scenesOf(orderParagraphs({ document })).map(({ heading }, index) => {
@@ -78,7 +75,7 @@ function sceneRows(document: Document, analysis: Analysis): readonly SceneRow[] 
       lines: item?.["line-count"] ?? 0,
       location: normalised(parts["scene/location"]),
       ie: normalised(parts["scene/ie"]),
-      "page-number": pageLabel(document, analysis, heading.id),
+      "page-number": pageLabelAt(analysis, pageOf(analysis, heading.id) ?? 0, document.format, pages) ?? "",
       characters: speakers
         .flatMap(([name, report]) => (report["scene-ids"].has(heading.id) ? [name.toUpperCase()] : []))
         .sort(compareNames),
@@ -128,9 +125,9 @@ function reportOf(
   };
 }
 
-export function scriptReport(script: Document, analysis: Analysis): Report {
+export function scriptReport(script: Document, analysis: Analysis, pages: PageNumbering): Report {
   const document = speltDocument(script);
-  return reportOf(sceneRows(document, analysis), castRows(document, analysis), (name) =>
+  return reportOf(sceneRows(document, analysis, pages), castRows(document, analysis), (name) =>
     Boolean(lookup(analysis.characters, name)),
   );
 }

@@ -2,7 +2,7 @@ import { fairTurns } from "@engines/jobs/fair-turns";
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
 import { getIn } from "@model/data";
-import { namesPageRevision, type PageSettings } from "@model/document/lines/headers-footers";
+import { namesPageRevision } from "@model/document/lines/headers-footers";
 import type { Document } from "@model/document/paragraph";
 import { fileTitle } from "@model/files/export-form";
 import { wholeOutline } from "@model/files/outline-data";
@@ -13,6 +13,7 @@ import type { Snapshot } from "@service/drafts/records";
 import { snapshotsOf } from "@service/drafts/snapshots";
 import { encodeInTurns } from "@service/in-turns";
 import { notFound, refused } from "@service/requests/request-checks";
+import { pageSettingsOf } from "@service/scripts/records";
 import { lastEditedAt } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
 import { diffInfoOfRange } from "@service/snapshots/diff-info";
@@ -82,7 +83,7 @@ async function sourceOf(
     revisedSince &&
     revisedSince.id !== base?.id &&
     !(shown && shown["change-id"] <= revisedSince["change-id"]) &&
-    namesPageRevision(getIn(script.info, [":page"]) as PageSettings | undefined);
+    namesPageRevision(pageSettingsOf(script));
   return {
     app: service.settings.flavour,
     now: new Date(),

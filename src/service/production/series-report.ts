@@ -3,9 +3,10 @@ import { compareNames, dict } from "@model/data";
 import { projectFor } from "@service/desk/projects";
 import { encodeInTurns } from "@service/in-turns";
 import { serveQuery } from "@service/requests/registry";
-import type { Script } from "@service/scripts/records";
+import { pageSettingsOf, type Script } from "@service/scripts/records";
 import { draftRole } from "@service/sharing/access";
 import type job from "./series-report.job";
+import type { Episode } from "./series-report.job";
 
 const reportOfSeries = heavyJob<typeof job>("service/production/series-report", {
   seconds: 60,
@@ -27,10 +28,12 @@ serveQuery(":reports/bible", async (request, projectId) => {
     .find(":scripts", "project-id", project.id)
     .filter(isEpisode)
     .sort((a, b) => episodeOf(a) - episodeOf(b) || compareNames(a.title, b.title));
-  const episodes: { readonly title: string; readonly encoded: string }[] = [];
-  for (const { title, "master-id": id } of scripts) {
+  const episodes: Episode[] = [];
+  for (const script of scripts) {
+    const { title, "master-id": id } = script;
     await documents.load(id, account.id);
-    episodes.push({ title, encoded: await encodeInTurns(documents.head(id).document) });
+    const encoded = await encodeInTurns(documents.head(id).document);
+    episodes.push({ title, encoded, pages: pageSettingsOf(script) });
   }
   return dict([[[":reports/bible", project.id], await reportOfSeries(episodes, account.id)]]);
 });

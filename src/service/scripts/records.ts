@@ -1,3 +1,4 @@
+import type { PageSettings } from "@model/document/lines/headers-footers";
 import type { CurrentStatus } from "@model/statuses/statuses";
 import { recordKind } from "@service/storage/store";
 
@@ -29,3 +30,6 @@ declare module "@service/storage/store" {
 }
 
 recordKind(":scripts", ["project-id", "created-by"], ["project-id", "deleted-at"]);
+
+// Safe: only the settings of the pages write there.
+export const pageSettingsOf = ({ info }: Script) => info["page"] as PageSettings | null | undefined;

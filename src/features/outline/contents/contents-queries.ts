@@ -6,6 +6,7 @@ import { lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { type NavigationItem, navigationItem } from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
+import type { PageSettings } from "@model/document/lines/headers-footers";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { hidesOutline, hidesScript } from "@model/merge/shown-part";
@@ -170,8 +171,8 @@ query(":nav-outline/shown-ids", () => ({
 }));
 
 query(":nav-outline/row", (id) => ({
-  inputs: [question(":analysis/places"), question(":document/stored-format")],
-  derive(analysis: DraftPlaces | undefined, format: Document["format"]) {
+  inputs: [question(":analysis/places"), question(":document/stored-format"), question(":page/settings")],
+  derive(analysis: DraftPlaces | undefined, format: Document["format"], settings?: PageSettings | null) {
     const found = analysis && navigationItem(analysis, id);
     if (!found) return undefined;
     const { "paragraph-ids": _ids, "child-ids": _children, page: _page, "breaks-to": next, ...item } = found;
@@ -179,7 +180,7 @@ query(":nav-outline/row", (id) => ({
     // More than a row can show would only redraw it.
     return {
       ...item,
-      "next-page": next === undefined ? undefined : pageLabelAt(analysis, next, format),
+      "next-page": next === undefined ? undefined : pageLabelAt(analysis, next, format, settings),
       "part-of-beat-id": record?.["part-of-beat-id"],
       preview: record?.["scene-preview"]?.slice(0, 80),
     };

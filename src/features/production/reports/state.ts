@@ -48,7 +48,7 @@ export function reportOf(state: State): Report | undefined {
   const script = editedScript(state);
   if (script?.info?.["bible?"]) return whole(lookup(state["reports/bible"], script["project-id"] ?? ""));
   const analysis = printedPages(state);
-  return state.document && analysis && scriptReport(state.document, analysis);
+  return state.document && analysis && scriptReport(state.document, analysis, script?.info?.page);
 }
 
 /** Of the open script, or in a bible of its series. Nothing while that is on its way. */
@@ -59,12 +59,13 @@ export function useReport() {
   const document = useQuery(":breakdown-mode/analysed");
   const isNarrow = useQuery(":window/narrow?");
   const analysis = useQuery(":analysis");
+  const pages = script?.info?.page;
   const own = useMemo(
     () =>
       isBible || !document
         ? undefined
-        : scriptReport(document, printedAnalysis({ document }, analysis, !isNarrow)),
-    [document, isBible, isNarrow, analysis],
+        : scriptReport(document, printedAnalysis({ document }, analysis, !isNarrow), pages),
+    [document, isBible, isNarrow, analysis, pages],
   );
   return {
     report: isBible ? whole(fetched) : own,
