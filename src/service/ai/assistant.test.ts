@@ -156,13 +156,14 @@ test("research becomes a note, and gets none of the text", async () => {
 test("edits, asked for in a task or chosen, change a copy and never the main draft", async () => {
   // One answer is empty, and the provider refuses the other text.
   const failures = ["", 400];
-  const { ada, topic, send, texts, lines } = await writing((system, said) =>
+  const { model, ada, topic, send, texts, lines } = await writing((system, said) =>
     /engineer|label/.test(system)
       ? "Fix it"
       : said === "It barks."
         ? failures.shift()!
         : proofread(system, said),
   );
+  let copy: unknown;
   for (const start of [
     () => send("edits"),
     () => ada.send(":ai.edits/start", { topic, "prompt-ids": [":typos"] }),
@@ -170,12 +171,19 @@ test("edits, asked for in a task or chosen, change a copy and never the main dra
     start();
     const finished = await ada.next(":ai.edits/finished");
     expect(finished["message"]).toMatch(/^1 paragraph edited. 1 paragraph could not be edited.$/);
-    expect(await texts(finished["draft-id"])).toEqual([
-      { t: "There is a big dog.", ms: [bold] },
-      { t: "It barks." },
-    ]);
+    copy = finished["draft-id"];
+    expect(await texts(copy)).toEqual([{ t: "There is a big dog.", ms: [bold] }, { t: "It barks." }]);
   }
   expect(await texts()).toEqual(lines.map(({ content }) => content));
+
+  // In a copy it says so before it does any work.
+  const asked = model.asked.length;
+  const inCopy = [":drafts", copy];
+  ada.send(":ai.tasks/run", { topic: inCopy, command: { t: "edits" } });
+  await expect
+    .poll(() => ada.next(":ai.tasks.backend/command-finished"))
+    .toMatchObject({ topic: inCopy, error: "AI edits start from the main draft." });
+  expect(model.asked).toHaveLength(asked + 1);
 });
 
 test("live edits keep only the results whose text still stands", async () => {

@@ -20,10 +20,12 @@ export const TITLE_SYSTEM = `Give a title of at most six words for a note that r
 const plainText = (paragraphs: readonly Paragraph[]): string =>
   paragraphs.map(({ content }) => content?.t ?? "").join("\n");
 
+type Excerpt = { readonly text: string; readonly isCut: boolean };
+
 /** As much of a source as fits. One that is too long gives paragraphs from all over, and says so. */
-export function sourceExcerpt(paragraphs: readonly Paragraph[], room: number): string {
+export function sourceExcerpt(paragraphs: readonly Paragraph[], room: number): Excerpt {
   const whole = plainText(paragraphs);
-  if (whole.length <= room) return whole;
+  if (whole.length <= room) return { text: whole, isCut: false };
   const share = room / whole.length;
   let credit = room * 0.05;
   const chosen = paragraphs.filter(({ content }) => {
@@ -33,10 +35,8 @@ export function sourceExcerpt(paragraphs: readonly Paragraph[], room: number): s
     credit -= length;
     return true;
   });
-  return `(Excerpts: the document is too long to be given whole.)\n${plainText(chosen) || whole}`.slice(
-    0,
-    room,
-  );
+  const text = `(Excerpts: the document is too long to be given whole.)\n${plainText(chosen) || whole}`;
+  return { text: text.slice(0, room), isCut: true };
 }
 
 /** The newest messages that fit; neighbours of one role become one, as some models insist. */
@@ -75,15 +75,19 @@ export const factText = (state: HoldsDocument, paragraph: Paragraph): string =>
 const lengthOf = (target: WordTarget | null | undefined): string =>
   target ? `Length: about ${target.num} ${target.unit.slice(1).replaceAll("-", " ")}` : "";
 
-export function firstDraftBrief(beat: Paragraph | undefined, facts: readonly string[], room: number): string {
+export function firstDraftBrief(
+  beat: Paragraph | undefined,
+  facts: readonly string[],
+  room: number,
+): Excerpt {
   const numbered = facts.map((fact, index) => `${index + 1}. ${fact}`).join("\n");
-  return [
+  const whole = [
     `Section: ${beat ? nameOfBeat(beat) : ""}`,
     beat?.content?.t,
     lengthOf(beat?.["word-target"]),
     `Notes:\n${numbered}`,
   ]
     .filter(Boolean)
-    .join("\n\n")
-    .slice(0, room);
+    .join("\n\n");
+  return { text: whole.slice(0, room), isCut: whole.length > room };
 }

@@ -46,6 +46,7 @@ import {
 } from "./prompts";
 
 const LONGEST_QUESTION = 50_000;
+const EXCERPTS = "This document is too long for the AI model, which has read only parts of it.";
 const promptKeys: ReadonlySet<unknown> = new Set([":brain-dump", ":summarize", ":key-findings", ":quotes"]);
 
 type Asking = { readonly author: Author; readonly account: Account; readonly fields: Fields };
@@ -70,7 +71,13 @@ const runFor = <Value>(
 ) => author.service.ai.run({ account, isWanted: () => mayWriteIn(author, noteId) }, work);
 
 /** A model may misquote, so only passages that stand in the source become citations. */
-function writeQuotes(author: Author, noteId: ParagraphId, source: Paragraph, answer: string): void {
+function writeQuotes(
+  author: Author,
+  noteId: ParagraphId,
+  source: Paragraph,
+  answer: string,
+  lead: readonly Paragraph[],
+): void {
   write(author, (state) => {
     const text = bodyOf(state, source.id);
     const lines = answer
@@ -80,7 +87,8 @@ function writeQuotes(author: Author, noteId: ParagraphId, source: Paragraph, ans
       .flatMap((line) => findPassage(text, line) ?? [])
       .map((passage) => [passage]);
     if (quotations.length === 0) throw new ModelFailure("unusable");
-    return appendOps(state, noteId, citationBlock(source, quotations, ":quotes"));
+    const block = citationBlock(source, quotations, ":quotes");
+    return appendOps(state, noteId, { ...block, paragraphs: [...lead, ...block.paragraphs] });
   });
 }
 
@@ -94,7 +102,11 @@ async function answerQuestion(asking: Asking): Promise<undefined> {
     const room = model.contextCharacters * 0.9;
     const source = noteById(state, note.source?.["content-id"]);
     const { words, withMaterial } = questionOf(asking, room * 0.3);
-    const excerpt = source ? `The document:\n${sourceExcerpt(bodyOf(state, source.id), room * 0.6)}\n\n` : "";
+    const read = source && sourceExcerpt(bodyOf(state, source.id), room * 0.6);
+    const excerpt = read ? `The document:\n${read.text}\n\n` : "";
+    const warning = read?.isCut
+      ? [newParagraph(":general", { content: { t: EXCERPTS }, "ai-answer?": true })]
+      : [];
     const given = Array.isArray(fields["context"]) ? fields["context"].filter(isMessage) : undefined;
     const context = given ?? (source ? [] : conversationOf(state, note));
     const question: ChatMessage = { role: "user", content: excerpt + (withMaterial || BRAIN_DUMP) };
@@ -105,13 +117,13 @@ async function answerQuestion(asking: Asking): Promise<undefined> {
       signal,
     } as const;
     if (source && promptKey === ":quotes")
-      return writeQuotes(author, note.id, source, await model.ask(request));
+      return writeQuotes(author, note.id, source, await model.ask(request), warning);
     const marks = { "ai-answer?": true, ...(promptKey ? { "prompt-key": promptKey } : {}) };
     const writer = answerWriter(author, note.id, {
       read: (line) => proseOf(line).map((paragraph) => ({ ...paragraph, ...marks })),
       lead: promptKey
-        ? []
-        : [newParagraph(":research/question", { content: { t: words.replace(/\s+/g, " ") } })],
+        ? warning
+        : [newParagraph(":research/question", { content: { t: words.replace(/\s+/g, " ") } }), ...warning],
     });
     writer.finish(await model.ask({ ...request, onText: writer.onText }));
   });
@@ -151,6 +163,7 @@ async function writeFirstDraft(asking: Asking): Promise<object> {
     info: { "draft-info": { status: ":loading" } },
   } as const;
   const writer = answerWriter(author, id, { read: (line) => draftedLine(line, facts) });
+  let isCut = false;
   beginFilling(author, id, () => (existing ? draftStatusOps(state, id, ":loading") : newNoteOps(note).ops));
   try {
     await runFor(asking, id, async (model, signal) => {
@@ -163,7 +176,9 @@ async function writeFirstDraft(asking: Asking): Promise<object> {
           content: `Write the whole draft again. ${questionOf(asking, room * 0.15).withMaterial}`,
         },
       ];
-      const brief: ChatMessage = { role: "user", content: firstDraftBrief(beat, texts, room * 0.4) };
+      const given = firstDraftBrief(beat, texts, room * 0.4);
+      isCut = given.isCut;
+      const brief: ChatMessage = { role: "user", content: given.text };
       const messages = earlier.length > 0 ? [brief, ...revision] : [brief];
       const system = firstDraftSystem(state, room * 0.1);
       writer.finish(await model.ask({ use: "default", system, messages, signal, onText: writer.onText }));
@@ -177,6 +192,7 @@ async function writeFirstDraft(asking: Asking): Promise<object> {
   }
   endFilling(author, id, (now) => draftStatusOps(now, id, ":done"));
   return {
+    "cut?": isCut,
     replaced: earlier.map(({ id: oldId, content }) => ({ id: oldId, content: { t: content?.t ?? "" } })),
   };
 }

@@ -75,6 +75,14 @@ test("only quotes that stand in the source become citations", async () => {
   ]);
 });
 
+test("an answer about a part of a source says so", async () => {
+  const lines = Array.from({ length: 400 }, (_, index) => `${index} ${"The river rose. ".repeat(10)}`);
+  const content = await noteWith({ "note-type": ":source-content" }, ...lines);
+  const id = await noteWith({ "note-type": ":source", source: { "content-id": content } }, "");
+  await ask("It rose.", { "note-id": id, "prompt-key": ":summarize", question: "Summarize" });
+  expect(texts(id)).toEqual([expect.stringContaining("read only parts"), "It rose.", ""]);
+});
+
 test("a first draft names its facts, follows the style note, and outlives a failed request for changes", async () => {
   await noteWith({ title: { t: "STYLE" } }, "Short sentences.");
   const parent = await noteWith({}, "Silt", "Sheep");

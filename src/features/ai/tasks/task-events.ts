@@ -9,7 +9,7 @@ import { askService } from "@client/sync/ask-service";
 import { aiTaskMessages } from "@model/ai/sessions";
 import { equal } from "@model/data";
 import { childOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
-import { emptyRichText, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 
 type Answer = { readonly topic?: Topic | undefined };
 
@@ -33,7 +33,10 @@ declare module "@client/core/loop/events" {
     ":ai.tasks/start-new": null;
     ":ai.tasks/select-session": { readonly "session-id": ParagraphId };
     ":ai.tasks/print-session-prompt": null;
-    ":ai.tasks.backend/session-started": Answer & { readonly "session-id": ParagraphId };
+    ":ai.tasks.backend/session-started": Answer & {
+      readonly "session-id": ParagraphId;
+      readonly command: RichText;
+    };
     ":ai.tasks.backend/action-completed": Answer & {
       readonly "paragraph-id": ParagraphId;
       readonly result: unknown;
@@ -99,15 +102,21 @@ handle(":ai.tasks/stop", ({ state }) => ({ backend: [[":ai.tasks/stop", { topic:
 handle(":ai.tasks/start-new", () => selecting(null));
 handle(":ai.tasks/select-session", (_, { "session-id": id }) => selecting(id));
 
-// The command is stored by now, so it leaves the input even if the line is lost before the end.
-handle(
-  ":ai.tasks.backend/session-started",
-  forOpenDraft((_, { "session-id": id }) => ({
-    ...selecting(id),
-    "dispatch-after": [event(":ui/set-value", { setting: commandSetting, value: emptyRichText })],
-    "send-commands": [{ "paragraph-id": INPUT_ID, command: command(":quill/reset", emptyRichText) }],
-  })),
-);
+// The command is stored by now, so it leaves the input even if the line is lost before the end. The input goes along
+// when the writer opens another draft.
+handle(":ai.tasks.backend/session-started", ({ state }, { topic, "session-id": id, command: stored }) => {
+  const typed = uiSetting(state, commandSetting);
+  const isSent = isRichText(typed) && typed.t === stored.t;
+  return {
+    ...(equal(topic, state.topic) ? selecting(id) : {}),
+    "dispatch-after": isSent
+      ? [event(":ui/set-value", { setting: commandSetting, value: emptyRichText })]
+      : [],
+    "send-commands": isSent
+      ? [{ "paragraph-id": INPUT_ID, command: command(":quill/reset", emptyRichText) }]
+      : [],
+  };
+});
 
 handle(
   ":ai.tasks.backend/action-completed",

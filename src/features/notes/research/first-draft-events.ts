@@ -17,6 +17,8 @@ declare module "@client/core/loop/events" {
     ":ai.first-draft.backend/done": Ending & {
       readonly "draft-note-id": ParagraphId;
       readonly "parent-note-id"?: ParagraphId | null;
+      /** The notes were too long to be read whole. */
+      readonly "cut?"?: boolean;
       /** The draft before the changes, as the assistant was given it. */
       readonly replaced?: readonly Pick<Paragraph, "id" | "content">[];
     };
@@ -37,14 +39,21 @@ const PENDING_FACT = ":ai.first-draft/pending-fact";
 handle(":ai.first-draft.backend/done", ({ state, text }, ending) => {
   const { "draft-note-id": id, "parent-note-id": parentId, replaced = [] } = ending;
   const open = event(":notes/select", { id, focus: ":none" });
-  const notice = briefNotice(text("ai/first-draft-done", "First draft done!"), {
-    kind: ":success",
-    button: { label: text("open", "Open"), event: open },
-  });
   const isNews = parentId && !ending["error?"] && noteById(state, id);
+  const opens = isNews && researchNoteId(state);
+  const done = text("ai/first-draft-done", "First draft done!");
+  const warning = text(
+    "ai/first-draft-cut",
+    "Your notes are too long for the AI model, which has read only their beginning.",
+  );
+  const notice = briefNotice(ending["cut?"] ? warning : done, {
+    kind: ":success",
+    ...(isNews && !opens && { button: { label: text("open", "Open"), event: open } }),
+    ...(ending["cut?"] && { title: done, "disappear-after": 10_000 }),
+  });
   return mergeEffects(endRequest(state, parentId ?? id, ending), {
     "document-ops": mayWrite(state) ? removeUnchangedOps(state, id, replaced) : [],
-    dispatch: isNews ? [researchNoteId(state) ? open : notice] : [],
+    dispatch: [...(opens ? [open] : []), ...((isNews && !opens) || ending["cut?"] ? [notice] : [])],
   });
 });
 

@@ -9,6 +9,7 @@ import { draftIdOf } from "@service/drafts/topic";
 import { serveMessage } from "@service/requests/registry";
 import { type Fields, fieldsOf, optionalId } from "@service/requests/request-checks";
 import { askForJson, WrongAnswer } from "../ask-for-json";
+import { mainDraftOf } from "../edits/copies";
 import type { Model } from "../model";
 import { begin, end } from "../unfinished";
 import { type Asker, askerOf, Declined, headOf, mayGoOn, reasonOf } from "../writing";
@@ -81,6 +82,12 @@ async function runCommand(run: Running, command: RichText, tell: Tell): Promise<
         );
         const words = commandText(headOf(asker), command);
         const kind = await chooseKind(model, signal, [...history, { role: "user", content: words }]);
+        if (
+          kind.steps.some(({ actions }) =>
+            actions.some((each) => each.kind === ":ai.tasks/start-branch-edits"),
+          )
+        )
+          mainDraftOf(asker);
         const session = sessionWriter(asker, sessionId);
         service.store.transaction(() => {
           const stepId = session.addCommand(command, shortened(words.replace(/\s+/g, " ").trim(), 60));
@@ -89,7 +96,7 @@ async function runCommand(run: Running, command: RichText, tell: Tell): Promise<
           begin(service, work);
         });
         isStored = true;
-        tell(":ai.tasks.backend/session-started", { "session-id": sessionId });
+        tell(":ai.tasks.backend/session-started", { "session-id": sessionId, command });
         await runSteps({ asker, session, model, signal, command, history, outputs: new Map() }, kind, tell);
       },
     );
