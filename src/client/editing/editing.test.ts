@@ -282,18 +282,18 @@ test("a picture stays in the text when its line has been moved elsewhere while i
   expect(at.run(addPicture(at))).toBe("action:a|image:|action:^");
 });
 
-test("a picture goes into a text, and not among the cards of the outline", () => {
+test("a picture goes into a text, not among the cards of the outline, and nowhere without a line", () => {
   const file = { "image-file": new File([""], "a.png"), "mime-type": "image/png", "paragraph-id": id(0) };
-  const isTaken = (path: OrderPath) => {
-    const { system } = editor("action:a^");
+  const isTaken = (path: OrderPath, isConnected = true) => {
+    const state = { "env-info": { channel: { "connected?": isConnected } } } as unknown as State;
+    const { system } = editor("action:a^", { state });
     system.dispatch(event(":image/prep-upload", { ...file, "order-path": path }));
     return system.effects.some(([key]) => key === "resize-image");
   };
-  expect([path, childOrder(id(0)), [":document", ":outline", ":beats"]].map(isTaken)).toEqual([
-    true,
-    true,
-    false,
-  ]);
+  expect([path, childOrder(id(0)), [":document", ":outline", ":beats"]].map((each) => isTaken(each))).toEqual(
+    [true, true, false],
+  );
+  expect(isTaken(path, false)).toBe(false);
 });
 
 test("the writer's own next kinds win, those for the script first", () => {

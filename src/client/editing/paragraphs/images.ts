@@ -1,4 +1,5 @@
 import { withEntry } from "@client/core/channels/backend-request";
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import { effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
@@ -127,7 +128,8 @@ handle(":paragraphs/drag-over-file", ({ state }, drag) => {
 const warning = (message: string) =>
   event(":notifications/show", { kind: ":warn", message, "report?": true });
 
-handle(":image/prep-upload", ({ text }, payload) => {
+handle(":image/prep-upload", (context, payload) => {
+  const { text } = context;
   const {
     "image-file": file,
     "mime-type": type,
@@ -140,6 +142,8 @@ handle(":image/prep-upload", ({ text }, payload) => {
   // Among cards it would be a card itself.
   if (!imageTypes.has(type) || !holdsLines(path))
     return { dispatch: [...endDrag, warning(text("image/not-supported", "%1 not supported", [type]))] };
+  const refused = offlineRefusal(context);
+  if (refused) return mergeEffects({ dispatch: endDrag }, refused);
   const then = event(":image/uploaded", {
     "after-paragraph-id": id,
     "order-path": path,
@@ -254,8 +258,10 @@ handle(":image/remove", ({ state }, { "paragraph-id": id, "order-path": path }) 
   );
 });
 
-handle(":image/retry-upload", ({ state }, { "paragraph-id": id }) => {
-  const picture = paragraphById(state, id);
+handle(":image/retry-upload", (context, { "paragraph-id": id }) => {
+  const refused = offlineRefusal(context);
+  if (refused) return refused;
+  const picture = paragraphById(context.state, id);
   const source = picture?.["source-url"];
   if (!picture || !source) return;
   const paragraphs = [{ ...picture, "__image-src": source }];

@@ -1,4 +1,5 @@
 // The service does the work and writes into the draft; the window only asks, and hears how far it is.
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -8,7 +9,6 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import { equal } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type AutoAdded, undoAutoTaggingOps } from "@model/production/auto-tagging";
-import { offlineRefusal } from "../modes/refusals";
 import { analyze, type BreakdownMode, edited, focusSceneId, modeOps } from "../modes/state";
 
 type Task = ":breakdown-mode/ai-tag-scene" | ":breakdown-mode/ai-tag-script" | ":breakdown-mode/ai-synopsis";

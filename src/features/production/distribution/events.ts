@@ -1,3 +1,4 @@
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -10,7 +11,7 @@ import type { PersonEntry } from "@client/ui/displays/people";
 import { type WritersClock, writersClock } from "@features/export/request";
 import { type Dict, equal, getIn, lookup } from "@model/data";
 import type { Distribution, DistributionLink } from "@model/production/distribution";
-import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
+import { mayWrite, warning } from "../modes/refusals";
 import { changesOf } from "../modes/state";
 
 export type Composition = {

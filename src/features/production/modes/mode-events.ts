@@ -1,3 +1,4 @@
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -11,7 +12,7 @@ import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, getIn, lookup } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { mayWrite, offlineRefusal } from "./refusals";
+import { mayWrite } from "./refusals";
 import {
   analyze,
   breakdownOf,

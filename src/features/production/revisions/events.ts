@@ -1,3 +1,4 @@
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
@@ -7,7 +8,7 @@ import type { State } from "@client/core/state/state";
 import { productionOf } from "@features/snapshots/records";
 import { dict, lookup, type Path } from "@model/data";
 import { nextRevision, type Revision } from "@model/production/revisions";
-import { mayWrite, offlineRefusal } from "../modes/refusals";
+import { mayWrite } from "../modes/refusals";
 
 type OfRevision = { readonly "revision-id": string };
 

@@ -1,6 +1,7 @@
 // A co-writer may delete a shot while a menu shows it. Then these do nothing.
 
 import { errorNotice } from "@client/core/errors/error-notice";
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -24,7 +25,7 @@ import {
 } from "@model/production/shots";
 import type { Shot } from "@model/production/types";
 import { sheetById } from "@model/schedule/document";
-import { offlineRefusal, warning } from "../modes/refusals";
+import { warning } from "../modes/refusals";
 import { breakdownOf, edited, focusSceneOp } from "../modes/state";
 import { shotModeOps } from "./view";
 

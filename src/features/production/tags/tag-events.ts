@@ -1,3 +1,4 @@
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -9,7 +10,7 @@ import { standardPalette } from "@client/ui/styles/colors";
 import { keywordOf, type Path } from "@model/data";
 import { tagLabelOf } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
-import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
+import { mayWrite, warning } from "../modes/refusals";
 import { productionTags } from "./tag-queries";
 
 type TagChanges = Pick<ProductionTag, "label" | "color" | "disabled?">;
