@@ -7,17 +7,16 @@ import type { Document } from "@model/document/paragraph";
 import { fileTitle } from "@model/files/export-form";
 import { wholeOutline } from "@model/files/outline-data";
 import { shownOutlineForm, shownPart } from "@model/merge/shown-part";
-import { type ProductionRevisions, revisionOf } from "@model/snapshots/snapshots";
+import { revisionOf } from "@model/snapshots/snapshots";
 import { dictionaryFor, languageTag } from "@model/spelling/dictionaries";
 import type { Snapshot } from "@service/drafts/records";
-import { snapshotsOf } from "@service/drafts/snapshots";
 import { encodeInTurns } from "@service/in-turns";
 import { notFound, refused } from "@service/requests/request-checks";
 import { pageSettingsOf } from "@service/scripts/records";
 import { lastEditedAt } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
 import { diffInfoOfRange } from "@service/snapshots/diff-info";
-import { snapshotIn } from "@service/snapshots/index";
+import { coloredSnapshots, productionOf, snapshotIn } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 import type buildJob from "./build.job";
 import type { BuildOrder } from "./build.job";
@@ -68,8 +67,6 @@ async function sourceOf(
   const shownIn = (document: Document) => shownPart(document, parts, settings["outline?"] || isComments);
   const outlineForm = shownOutlineForm(settings["export-settings"] ?? wholeOutline, parts);
   const hasThreads = isScript && (isComments || settings["comments?"]);
-  // Safe: the settings of the revision order write it.
-  const production = (script.info["production"] ?? undefined) as ProductionRevisions | undefined;
   const beforeChanges = async (since: Snapshot) => ({
     base: shownIn(await documentAt(service, accountId, since)),
     "diff-info": await diffInfoOfRange(service, draft, since.id, shown?.id),
@@ -94,7 +91,7 @@ async function sourceOf(
       "last-edited-at": lastEditedAt(service, draft),
     },
     revision: shown && { description: shown.description, date: shown["taken-at"] },
-    "revision-name": revisionOf(production, snapshotsOf(service, draft.id), shown),
+    "revision-name": revisionOf(productionOf(script), coloredSnapshots(service, draft), shown),
     document: shownIn(
       shown ? await documentAt(service, accountId, shown) : service.documents.head(draft.id).document,
     ),

@@ -92,3 +92,10 @@ test("each PDF names the revisions that its pages have on the screen", async () 
   await write("MORE ");
   expect(await distributed()).toContain("Pink 2 Rev., Pink 2 Rev.");
 });
+
+test("a filed revision that is recoloured has its new colour in the list and at its changes", async () => {
+  const recoloured = dict<Path, unknown>([[[":production", ":revisions", "b2", ":color"], "green"]]);
+  await ada.mutate(":scripts/update", { "script-id": script, "info-changes": recoloured });
+  const index = await ada.ask([":snapshots/for-draft", draft], [":snapshots", ":drafts", draft]);
+  expect(lookup(field(index, "by-id") as Dict<string, Snapshot>, filed)?.["revision-color"]).toBe("green");
+});

@@ -3,7 +3,12 @@ import { dict, dictById, lookup, type Path } from "@model/data";
 import { type Change, snapshotAnalysis } from "@model/diff/snapshot-analysis";
 import type { Document } from "@model/document/paragraph";
 import { applyInSteps } from "@model/operations/applying/document-operations";
-import { currentRevision, type ProductionRevisions, type Snapshot } from "@model/snapshots/snapshots";
+import {
+  currentRevision,
+  type ProductionRevisions,
+  productionRevision,
+  type Snapshot,
+} from "@model/snapshots/snapshots";
 import { forgetWith } from "@service/accounts/forgetting";
 import type { LoggedChange } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
@@ -11,6 +16,7 @@ import { snapshotsOf } from "@service/drafts/snapshots";
 import { finishInTurns, othersTurn } from "@service/in-turns";
 import { type SignedIn, type StateUpdates, serveQuery } from "@service/requests/registry";
 import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { NoRoom } from "@service/storage/allowance";
@@ -79,16 +85,26 @@ async function analysed(service: Service, snapshots: readonly Snapshot[]): Promi
   return result.reverse();
 }
 
+/** Safe: the settings of the revision order write it. */
+export const productionOf = (script: Script | undefined) =>
+  (script?.info["production"] ?? undefined) as ProductionRevisions | undefined;
+
+/** Newest first, in the colours that their revisions have now. */
+export function coloredSnapshots(service: Service, draft: Draft): readonly Snapshot[] {
+  const production = productionOf(service.store.get(":scripts", draft["script-id"]));
+  return snapshotsOf(service, draft.id).map((snapshot) => {
+    const color = productionRevision(production, snapshot.info["revision-id"])?.color;
+    return color && snapshot["revision-color"] ? { ...snapshot, "revision-color": color } : snapshot;
+  });
+}
+
 /** Newest first, with analyses and the colours that work went on in. */
 export async function snapshotIndex(service: Service, draft: Draft): Promise<readonly Snapshot[]> {
   const analyses = dictById(await analysed(service, snapshotsOf(service, draft.id)));
   // Names may have changed meanwhile.
-  const snapshots = snapshotsOf(service, draft.id);
-  // Safe: the settings of the revision order write it.
-  const production = service.store.get(":scripts", draft["script-id"])?.info[
-    "production"
-  ] as ProductionRevisions;
-  let color: string = currentRevision(production ?? undefined, snapshots).color;
+  const snapshots = coloredSnapshots(service, draft);
+  const production = productionOf(service.store.get(":scripts", draft["script-id"]));
+  let color: string = currentRevision(production, snapshots).color;
   return snapshots.map((snapshot) => {
     const indexed = { ...snapshot, analysis: lookup(analyses, snapshot.id)?.analysis, "next-color": color };
     color = snapshot["revision-color"] ?? color;
