@@ -1,6 +1,7 @@
 // A model behind the common chat-completions protocol, on the operator's machine or hosted.
 import { setTimeout as pause } from "node:timers/promises";
 import type { Message } from "@model/ai/chat";
+import { isRecord } from "@model/data";
 import { createParser } from "eventsource-parser";
 import { type Model, ModelFailure, type ModelRequest, type ModelUse, refusedBy, unreachable } from "./model";
 
@@ -19,8 +20,10 @@ export type ModelSettings = {
 };
 
 type Chunk = {
+  /** Models that look up their sources list them here, or as annotations. */
+  readonly citations?: unknown;
   readonly choices?: readonly {
-    readonly delta?: { readonly content?: unknown };
+    readonly delta?: { readonly content?: unknown; readonly annotations?: unknown };
     readonly finish_reason?: unknown;
   }[];
 };
@@ -88,18 +91,34 @@ async function accepted(
   }
 }
 
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+function sourcesIn({ citations, choices }: Chunk): readonly string[] {
+  const annotated = listOf(choices?.[0]?.delta?.annotations).map(
+    (each) => isRecord(each) && isRecord(each["url_citation"]) && each["url_citation"]["url"],
+  );
+  return [...listOf(citations), ...annotated].filter((url) => typeof url === "string");
+}
+
+/** The text refers to them by their numbers. */
+const sourceLines = (urls: ReadonlySet<string>): string =>
+  [...urls].map((url, index) => `\n\n[${index + 1}] [${url}](${url})`).join("");
+
 async function readAnswer(
   response: Response,
-  onText: ModelRequest["onText"],
+  { use, onText }: ModelRequest,
   heard: () => void,
 ): Promise<string> {
   let text = "";
   let finish: unknown;
+  const sources = new Set<string>();
   const parser = createParser({
     onEvent({ data }) {
       if (data === "[DONE]") return;
       // Safe: whatever it holds is checked below, and what throws here counts as a cut answer.
-      const choice = (JSON.parse(data) as Chunk).choices?.[0];
+      const chunk = JSON.parse(data) as Chunk;
+      const choice = chunk.choices?.[0];
+      for (const url of sourcesIn(chunk)) sources.add(url);
       if (typeof choice?.delta?.content === "string") text += choice.delta.content;
       finish = choice?.finish_reason ?? finish;
     },
@@ -116,7 +135,7 @@ async function readAnswer(
   }
   // A stream that the server ends early raises no error.
   if (finish !== "stop") throw new ModelFailure(finish === "content_filter" ? "declined" : "cut");
-  return withoutThoughts(text);
+  return withoutThoughts(text) + (use === "research" ? sourceLines(sources) : "");
 }
 
 export const chatCompletions = (settings: ModelSettings): Model => ({
@@ -128,7 +147,7 @@ export const chatCompletions = (settings: ModelSettings): Model => ({
     let response: Response | undefined;
     try {
       response = await accepted(settings, request, AbortSignal.any([request.signal, timeout]));
-      return await readAnswer(response, request.onText, () => silent.refresh());
+      return await readAnswer(response, request, () => silent.refresh());
     } catch (error) {
       if (request.signal.aborted) throw new ModelFailure("cancelled");
       if (timeout.aborted) throw new ModelFailure("timed out");

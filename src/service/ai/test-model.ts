@@ -12,22 +12,28 @@ export type Asked = {
 };
 
 /**
- * A text to stream, a status to refuse with, a text whose stream ends too early, one with a pause before each piece, or
+ * A text to stream, a status to refuse with, a text whose stream ends too early, one with its sources, one with a pause before each piece, or
  * the seconds that a busy model asks to be left alone.
  */
 export type Scripted =
   | string
   | number
   | { readonly cut: string }
+  | { readonly text: string; readonly citations: readonly string[] }
   | { readonly slow: string; readonly pauseMs: number }
   | { readonly busyFor: number };
 
 async function stream(
   response: ServerResponse,
   text: string,
-  { isWhole = true, pauseMs = 0 }: { readonly isWhole?: boolean; readonly pauseMs?: number } = {},
+  {
+    isWhole = true,
+    pauseMs = 0,
+    citations,
+  }: { readonly isWhole?: boolean; readonly pauseMs?: number; readonly citations?: readonly string[] } = {},
 ): Promise<void> {
-  const send = (choice: object) => response.write(`data: ${JSON.stringify({ choices: [choice] })}\n\n`);
+  const send = (choice: object) =>
+    response.write(`data: ${JSON.stringify({ choices: [choice], citations })}\n\n`);
   response.writeHead(200, { "content-type": "text/event-stream" });
   for (const content of text.match(/[\s\S]{1,16}/gu) ?? []) {
     if (pauseMs > 0) await pause(pauseMs);
@@ -47,6 +53,7 @@ export async function testModel(answer: (asked: Asked) => Scripted | Promise<Scr
     if (typeof scripted === "number") response.writeHead(scripted).end("The provider's own words");
     else if (typeof scripted === "string") await stream(response, scripted);
     else if ("cut" in scripted) await stream(response, scripted.cut, { isWhole: false });
+    else if ("text" in scripted) await stream(response, scripted.text, scripted);
     else if ("slow" in scripted) await stream(response, scripted.slow, scripted);
     else response.writeHead(429, { "retry-after": String(scripted.busyFor) }).end();
   });

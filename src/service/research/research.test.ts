@@ -75,6 +75,14 @@ test("only quotes that stand in the source become citations", async () => {
   ]);
 });
 
+test("an answer ends with the sources that the model lists beside it", async () => {
+  const id = await noteWith({}, "");
+  const url = "https://example.com/silt";
+  await ask({ text: "It builds up [1].", citations: [url] }, { "note-id": id, question: "Why?" });
+  expect(texts(id)).toEqual(["Why?", "It builds up [1].", `[1] ${url}`, ""]);
+  expect(bodyOf(state(), id)[2]?.content?.ms).toMatchObject([{ marks: { link: url } }]);
+});
+
 test("an answer about a part of a source says so", async () => {
   const lines = Array.from({ length: 400 }, (_, index) => `${index} ${"The river rose. ".repeat(10)}`);
   const content = await noteWith({ "note-type": ":source-content" }, ...lines);

@@ -115,7 +115,12 @@ export function TasksPanel() {
       ) : (
         isEnabled &&
         (mayWrite ? (
-          <div className="ai-conversation" />
+          <div className="ai-conversation">
+            <EmptyState
+              icon=":phosphor/sparkle"
+              title={text("ai.tasks/shared", "Everybody who can read this text also sees these tasks.")}
+            />
+          </div>
         ) : (
           <EmptyState
             icon=":phosphor/sparkle"

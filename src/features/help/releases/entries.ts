@@ -59,7 +59,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
       {
         title: "Edits you can refuse.",
         description:
-          "Where a language model is set up, it takes tasks, reworks a copy of your text and answers questions about it. Nothing reaches your draft before you accept it.",
+          "Where a language model is set up, it takes tasks, reworks a copy of your text and answers questions about it. It never rewrites your text unasked.",
         more: "assistant",
       },
     ],

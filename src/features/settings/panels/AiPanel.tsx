@@ -39,7 +39,7 @@ function AiPanel() {
         label={text("settings.ai/title", "AI features")}
         description={text(
           "settings.ai/description",
-          "By default, no data will be shared with third parties – only when using the features data is sent. Your data will not be used to train AI models.",
+          "By default, no data will be shared with third parties – only when using the features data is sent.",
         )}
       />
       <ModelNote />
