@@ -1,3 +1,4 @@
+import { whenLineIsBack } from "@client/core/channels/line-back";
 import { event, handle } from "@client/core/loop/events";
 import type { PathValues } from "@client/core/records/remote-data";
 import { type Account, signedInAccount } from "@client/core/state/account";
@@ -33,6 +34,8 @@ handle(":desk/refresh-current-account", ({ state }, payload) => {
     },
   };
 });
+
+whenLineIsBack(() => [event(":desk/refresh-current-account")]);
 
 /** The received value with what has changed here since it was asked for. */
 function withChanges(received: unknown, before: unknown, now: unknown): unknown {

@@ -9,6 +9,7 @@ import {
   topicTargetExists,
 } from "@client/core/records/desk-records";
 import { onTopic, type Topic, type TopicOf, topic } from "@client/core/routes/topics";
+import { isLineLost } from "@client/core/state/accessors";
 import { isOnboarded, signedInAccount } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -91,9 +92,14 @@ function exit(state: State, entered: Topic): Effects {
   });
 }
 
-/** Without a connection the desk shows what this device knows. It comes up to date as soon as there is one. */
+/**
+ * Without a connection the desk shows what this device knows. It comes up to date as soon as there is one, also after a
+ * lost one, since nobody has told this window what has changed meanwhile.
+ */
 const onConnect = (state: State): Effects | undefined =>
-  state.desk?.["remote/error"] ? { dispatch: [event(":desk/fetch", { "force?": true })] } : undefined;
+  state.desk?.["remote/error"] || isLineLost(state)
+    ? { dispatch: [event(":desk/fetch", { "force?": true })] }
+    : undefined;
 
 onTopic(":desk", { transition: enterTab, exit, "on-connect": onConnect });
 onTopic(":desk/project-folder", {

@@ -25,6 +25,7 @@ import { archiveFor, grants, pendingInvitations, projectRole, scriptFor } from "
 import { changeAccess } from "@service/sharing/change-access";
 import { writeGrant } from "@service/sharing/collaborators";
 import type { Service } from "@service/start";
+import { takeStatusesAlong } from "@service/statuses/moved-statuses";
 import { statusEntries } from "@service/statuses/stored-statuses";
 import { newId } from "@service/storage/ids";
 import type { Folder, Project } from "./records";
@@ -247,6 +248,7 @@ serveAction(":scripts/move-to-project", async (request, params, { script: given 
     keepForMembers(store, script, keepers, project.id);
     const change = { scriptId: script.id, from: script["project-id"], to: project.id, accountId: account.id };
     takeTagsAlong(request, change);
+    takeStatusesAlong(request, change);
     if (script.info["schedule?"] && !scheduleOf(request, project))
       store.put(":projects", project.id, { ...project, "schedule-script-id": script.id });
     return store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });

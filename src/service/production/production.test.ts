@@ -3,10 +3,12 @@ import { type Dict, encode, lookup, type Path, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
+import { beatsPath } from "@model/outline/cards";
 import { taggingsByScene } from "@model/production/breakdown";
 import { documentTaggings, taggingTitle, titleKey } from "@model/production/taggings";
 import { sortProductionTags } from "@model/production/tags";
 import { taggingsOrder } from "@model/production/types";
+import { findStatus, type Statuses } from "@model/statuses/statuses";
 import { testModel } from "@service/ai/test-model";
 import {
   field,
@@ -137,6 +139,25 @@ test("a script that comes to another project keeps its breakdown, under the cate
     expect([...taggings.values()].map((each) => each["scene-ids"].size)).toEqual([0, 1]);
   }
   expect(there.filter(({ label }) => label === "Cast" || label === "Boats")).toHaveLength(2);
+});
+
+test("a script that gets a project brings the statuses of its cards along", async () => {
+  const { script, draft } = await newScript(ada);
+  const of = { "script-id": script };
+  const rehearsed = { kind: ":beat", "status-id": ":status-1" };
+  await ada.mutate(":status/add", { ...of, ...rehearsed });
+  await ada.mutate(":status/add", { ...of, ...rehearsed, "status-id": ":status-2" });
+  await ada.mutate(":status/change-attribute", { ...of, ...rehearsed, label: "Rehearsed" });
+  const beat = newParagraph(":outline/beat", { status: ":status-1" });
+  await edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: [beat] }]);
+  const { project } = await newEpisode();
+  await ada.mutate(":scripts/move-to-project", { "project-id": project, ...of });
+  const there = (await ada.ask(
+    [":scripts", script],
+    [":desk/state", ":statuses", ":projects", project],
+  )) as Statuses;
+  expect(findStatus(there, ":beat", ":status-1")?.label).toBe("Rehearsed");
+  expect(findStatus(there, ":beat", ":status-2")).toBeUndefined();
 });
 
 test("the model's findings are tagged where the scene has their words, and a reader starts no run", async () => {

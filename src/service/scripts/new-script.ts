@@ -21,6 +21,7 @@ import {
 import { addGrant, draftFor, projectRole, scriptFor } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
+import { takeStatusesAlong } from "@service/statuses/moved-statuses";
 import { newId } from "@service/storage/ids";
 import { keepUserSettings, startFromTemplate } from "@service/templates/script-from-template";
 import type { Script } from "./records";
@@ -137,12 +138,9 @@ serveRoute("POST /scripts", async (request) => {
         ...place,
       },
     });
-    takeTagsAlong(request, {
-      scriptId: script.id,
-      from: copied?.["project-id"],
-      to: script["project-id"],
-      accountId: account.id,
-    });
+    const move = { scriptId: script.id, from: copied?.["project-id"], to: script["project-id"] };
+    takeTagsAlong(request, { ...move, accountId: account.id });
+    takeStatusesAlong(request, move);
     const own = copiedId ? elementSettings(account.settings, copiedId) : start?.userSettings;
     keepUserSettings(request, account.id, script.id, own);
     return createdAnswer(script);

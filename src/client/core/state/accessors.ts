@@ -40,6 +40,8 @@ export const windowDimensions = (state: State) => state["env-info"]?.window?.dim
 
 export const isChannelConnected = (state: State): boolean =>
   Boolean(state["env-info"]?.channel?.["connected?"]);
+/** Unlike before the first connection. */
+export const isLineLost = (state: State): boolean => state["env-info"]?.channel?.["connected?"] === false;
 
 /** The room inside a panel; in a narrow window every panel fills the window. */
 export const panelWidth = (state: State, { width }: { readonly width: number }): number =>

@@ -1,3 +1,4 @@
+import { whenLineIsBack } from "@client/core/channels/line-back";
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
@@ -76,6 +77,7 @@ function refreshBible({ state }: HandlerContext): Effects | undefined {
 
 handle(":outline/refresh-bible", refreshBible);
 handle(":bible/refresh-index", refreshBible);
+whenLineIsBack(({ topic }) => [topic?.[0] === ":drafts" && event(":outline/refresh-bible")]);
 
 /** Safe: the service's answer to this query lies at its path. */
 const fetched = <Id extends ":outline/bible" | ":outline/episodes">(state: State, id: Id, of: string) => {

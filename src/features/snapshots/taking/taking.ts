@@ -1,4 +1,5 @@
 import { withEntry } from "@client/core/channels/backend-request";
+import { whenLineIsBack } from "@client/core/channels/line-back";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
@@ -165,6 +166,8 @@ handle(":snapshots/changed", ({ state }, { "draft-id": id, "tracking-base-id": b
     dispatch: [fetchIndex(id), event(":backend/new-tracking-base-id", { "tracking-base-id": baseId })],
   };
 });
+
+whenLineIsBack(({ topic }) => [topic?.[0] === ":drafts" && fetchIndex(topic[1])]);
 
 handle(":snapshots/copy-to-branch", ({ state, text }, payload) => {
   const { "snapshot-id": id, "form-values": given } = payload ?? {};

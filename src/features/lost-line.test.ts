@@ -1,0 +1,42 @@
+import { event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { dictById, getIn } from "@model/data";
+import { expect, test } from "vitest";
+import "../features";
+import "../late";
+
+/** What the window asks the service for at its first connection, and at the next one. */
+function asked(topic: unknown, edit: object = {}) {
+  const app = testSystem({
+    state: {
+      topic,
+      edit,
+      "current-account": { id: "ada", name: "Ada" },
+      scripts: dictById([{ id: "s", "project-id": "p" }]),
+    } as unknown as State,
+  });
+  const questions = () =>
+    app.effects.splice(0).flatMap(([key, request]): readonly unknown[] => {
+      const query = key === "http" && getIn(request, [":params", ":query", 0]);
+      const subscribed = key === "subscribe" && getIn(request, [0, ":route", 0]);
+      return query || subscribed ? [query || subscribed] : [];
+    });
+  app.dispatch(event(":backend/connected"));
+  const first = questions();
+  app.dispatch(event(":backend/disconnected"));
+  questions();
+  app.dispatch(event(":backend/connected"));
+  return { first, next: questions() };
+}
+
+const draft = { "leader?": true, draft: { id: "d", "script-id": "s" } };
+
+test.each([
+  ["a desk", [":desk"], {}, [":current-account", ":desk"]],
+  ["a draft", [":drafts", "d"], draft, [":current-account", ":snapshots/for-draft", ":outline/bible"]],
+])("after a lost line %s asks for what it has heard nothing of", (_, topic, edit, wanted) => {
+  const { first, next } = asked(topic, edit);
+  for (const question of wanted) expect(next.filter((each) => each === question)).toHaveLength(1);
+  expect(first.filter((each) => wanted.includes(String(each)))).toEqual([]);
+});
