@@ -6,7 +6,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { useFileDialog } from "./file-dialog";
-import { dropExtensions } from "./file-names";
+import { scriptExtensions } from "./file-names";
 
 const flag = ":drag-import-area?";
 const TARGET = "drop-zone";
@@ -17,7 +17,7 @@ export function DropZone() {
   const isOver = useOpen(flag);
   const isNarrow = useQuery(":window/narrow?");
   const isOnDesk = isDeskTopic(useQuery(":topic"));
-  const { open, input } = useFileDialog({ extensions: dropExtensions, "multiple?": true }, (files) =>
+  const { open, input } = useFileDialog({ extensions: scriptExtensions, "multiple?": true }, (files) =>
     app.dispatch(event(":import/drop-files", { "ok?": true, files, target: TARGET })),
   );
   return (

@@ -1,6 +1,6 @@
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFileDialog } from "./file-dialog";
-import { dialogExtensions, titleOfName } from "./file-names";
+import { scriptExtensions, titleOfName } from "./file-names";
 
 type Props = {
   readonly children: string;
@@ -8,7 +8,7 @@ type Props = {
 };
 
 export function ImportButton({ children, onFile }: Props) {
-  const { open, input } = useFileDialog({ extensions: dialogExtensions }, ([file]) => {
+  const { open, input } = useFileDialog({ extensions: scriptExtensions }, ([file]) => {
     if (file) onFile(file, { filename: file.name, title: titleOfName(file.name) });
   });
   return (

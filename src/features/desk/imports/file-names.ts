@@ -1,8 +1,16 @@
 // What a file has to be called so that a script can be made of it.
 import { capitalizeWords } from "@client/core/views/texts";
 
-export const dialogExtensions: readonly string[] = ["fountain", "txt", "docx", "fdx", "pdf", "edn"];
-export const dropExtensions: readonly string[] = [...dialogExtensions, "md", "doc"];
+export const scriptExtensions: readonly string[] = [
+  "fountain",
+  "txt",
+  "docx",
+  "fdx",
+  "pdf",
+  "edn",
+  "md",
+  "doc",
+];
 
 /** "my_first SCRIPT.fdx" is "My First Script". */
 export const titleOfName = (name: string): string =>

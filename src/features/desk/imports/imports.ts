@@ -10,7 +10,7 @@ import { equal, getIn } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 import { projectForNewScripts, setDeskState, warning } from "../desk-state";
 import { changeNewScript } from "../scripts/new-script";
-import { dialogExtensions, dropExtensions, titleOfName } from "./file-names";
+import { scriptExtensions, titleOfName } from "./file-names";
 
 type Files = { readonly items: readonly File[]; readonly "project-id"?: ProjectId | null | undefined };
 
@@ -34,12 +34,12 @@ const imageExtensions: readonly string[] = ["gif", "jpeg", "png", "jpg"];
 
 const extensionOf = (name: string): string => /\.([^.]*)$/.exec(name)?.[1]?.toLowerCase() ?? "";
 
-const isDialogImport = (name: string): boolean => dialogExtensions.includes(extensionOf(name));
+const isScriptFile = (name: string): boolean => scriptExtensions.includes(extensionOf(name));
 
 handle(":scripts.new/set-file", ({ state, text }, payload) => {
   const { filename, title = "" } = payload ?? {};
   if (!filename) return { "apply-ops": changeNewScript(state, { filename: null }) };
-  if (isDialogImport(filename)) return { "apply-ops": changeNewScript(state, { filename }, { title }) };
+  if (isScriptFile(filename)) return { "apply-ops": changeNewScript(state, { filename }, { title }) };
   return { dispatch: [warning(`${text("choose", "Choose")} .fountain, .fdx, .docx, .txt, or .pdf`, 3000)] };
 });
 
@@ -84,7 +84,7 @@ function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): E
   const orderPath = selectionOrderPath(state);
   const isInNote = orderPath !== undefined && !equal(orderPath, [":document", ":paragraph-order"]);
   const isForDocument = !drop.target && !isDeskTopic(state.topic) && (state.app === "plumetta" || isInNote);
-  const accepted = isForDocument ? [...dropExtensions, ...imageExtensions] : dropExtensions;
+  const accepted = isForDocument ? [...scriptExtensions, ...imageExtensions] : scriptExtensions;
   const items = drop.files.filter(({ name }) => accepted.includes(extensionOf(name)));
   const refused = (message: string) => ({
     dispatch: [event(":notifications/flash", { icon: ":ui/warn", message })],

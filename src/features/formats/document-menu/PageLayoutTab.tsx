@@ -34,7 +34,8 @@ function PageRows() {
   const { text } = useApp();
   const { format, disabled, change } = useFormat();
   const template = templateOf(format, useQuery(":app"));
-  const hasNovel = useQuery(":feature-enabled?", ":novel") || template === ":novel";
+  // Only for scripts that have it from earlier: contents and cards know no chapters.
+  const hasNovel = template === ":novel";
   const { "max-chars": width, "margin-left": margin } = format.page;
   const [standard, modern] = [text("layout/standard", "Standard"), text("layout/modern", "Modern")];
   const widthText = (count: number) =>

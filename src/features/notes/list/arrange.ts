@@ -78,7 +78,9 @@ function grouped(
 }
 
 export function arrange(entries: readonly Entry[], categories: readonly NoteCategory[], filter: ListFilter) {
-  const { query, chip, collapsed, briefId } = filter;
+  const { query, collapsed, briefId } = filter;
+  // It may have been chosen in another script, and no chip here would take it back.
+  const chip = entries.some(({ kind }) => kind.id === filter.chip) && filter.chip;
   const rank = (entry: Entry) =>
     !isNoteEntry(entry) ? 3 : entry.item.id === briefId ? 0 : entry.item["pinned?"] ? 1 : 2;
   const found = matching(query, entries)

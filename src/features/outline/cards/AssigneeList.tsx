@@ -3,10 +3,10 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { displayName } from "@client/ui/displays/people";
 import { FuzzyList } from "@client/ui/lists/FuzzyList";
 import { useAnswers } from "@client/ui/use-answers";
-import { lookup } from "@model/data";
+import { keys, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 
-/** The draft's collaborators; choosing one gives or takes the beat. */
+/** The draft's collaborators, and who has left but still has the beat; choosing one gives or takes it. */
 export function AssigneeList({
   beatId,
   onClose,
@@ -16,7 +16,8 @@ export function AssigneeList({
 }) {
   const { dispatch, text } = useApp();
   const assignees = useQuery(":paragraph-raw", beatId)?.assignees;
-  const ids = useQuery(":current-draft/collab-accounts") ?? [];
+  const present = useQuery(":current-draft/collab-accounts") ?? [];
+  const ids = [...new Set([...present, ...[...keys(assignees)].filter((id) => lookup(assignees, id))])];
   const accounts = useAnswers(":account-info", ids);
   const items = ids.map((id, index) => ({
     id,

@@ -6,11 +6,13 @@ import type { Keyword } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 import { placeSettingsTab } from "../registry";
 
-function AccountSwitch({ label, setting }: { readonly label: string; readonly setting: Keyword }) {
+type SwitchProps = { readonly label: string; readonly setting: Keyword; readonly disabled?: boolean };
+
+function AccountSwitch({ label, setting, disabled }: SwitchProps) {
   const { dispatch } = useApp();
   const isOn = Boolean(useQuery(":settings/value", [setting]));
   const toggle = () => dispatch(event(":settings/toggle", { path: [setting] }));
-  return <SettingSwitch label={label} on={isOn} onClick={toggle} />;
+  return <SettingSwitch label={label} on={isOn} disabled={disabled} onClick={toggle} />;
 }
 
 function ModelNote() {
@@ -33,6 +35,7 @@ function ModelNote() {
 function AiPanel() {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
+  const hasAssistant = Boolean(useQuery(":settings/ai-features?"));
   return (
     <>
       <SettingsHeading
@@ -55,6 +58,7 @@ function AiPanel() {
           <AccountSwitch
             label={text("settings.ai/images", "Image generation")}
             setting=":image-generation?"
+            disabled={!hasAssistant}
           />
         </>
       )}
