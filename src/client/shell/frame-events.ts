@@ -17,10 +17,7 @@ handle(":settings/toggle-popover", () => ({
 }));
 
 handle(":settings/set-condensed", (_, { "on?": isOn }) => ({
-  dispatch: [
-    event(":settings/set", { p: [":view", ":condensed?"], v: isOn }),
-    event(":layout/recalculate-format", { "reanalyze-draft?": true }),
-  ],
+  dispatch: [event(":settings/set", { p: [":view", ":condensed?"], v: isOn })],
 }));
 
 handle(":dev/disconnect", () => ({ "disconnect-channel": true }));

@@ -1,4 +1,3 @@
-import { analyzerCommand } from "@client/analyzer/messages";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { accountSettingPath } from "@client/core/state/account-settings";
@@ -48,7 +47,6 @@ handle(":settings/toggle-progress-report", ({ state, text }, { "enabled?": isOn 
 
 handle(":settings/show-unassigned-scene-numbers", (_, { "show-numbers?": isShown }) => ({
   dispatch: [event(":settings/set", { p: [":show-unassigned-scene-numbers?"], v: isShown })],
-  analyzer: [analyzerCommand(":analyzer/merge-to-document-state", { "temp-scene-numbers?": isShown })],
 }));
 
 handle(":cloud-backups/toggle-format", ({ state }, { format }) => {

@@ -17,7 +17,7 @@ import {
 import { setAt } from "@client/core/state/set-at";
 import { UNSENT_TEXTS, unsavedSettingPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { dict, equal, InvariantError, type Keyword, type Path, print } from "@model/data";
+import { dict, equal, getIn, InvariantError, type Keyword, type Path, print } from "@model/data";
 
 /** `then` follows when the service has the change. */
 type Saving = SettingsChange & { readonly then?: AppEvent; readonly "on-error"?: AppEvent };
@@ -221,6 +221,26 @@ followState(({ "current-account": before }, { "current-account": account, "env-i
   const locale = account?.settings?.locale;
   const isNews = locale && locale !== before?.settings?.locale && locale !== info?.locale;
   return [isNews && event(":settings/set-locale", { locale })];
+});
+
+/** How the open draft is shown follows its settings, whichever window they were chosen in. */
+followState((before, now) => {
+  const [was, is] = [before["current-account"]?.settings, now["current-account"]?.settings];
+  const id = now.topic?.[1];
+  if (was === is || !before.document || !now.document || typeof id !== "string") return [];
+  const differs = (...path: Path) => (getIn(was, path) ?? null) !== (getIn(is, path) ?? null);
+  const changesLines =
+    differs(":view", ":condensed?") ||
+    differs(":show-unassigned-scene-numbers?") ||
+    differs(":merge", id, ":hover-deletes?");
+  const changesMarks =
+    differs(":drafts", id, ":live-deletes?") ||
+    (differs(":drafts", id, ":changemark-mode") && getIn(is, [":drafts", id, ":live-deletes?"]));
+  return [
+    changesLines && event(":analyzer/init-order-path", { "load-draft?": true, "no-clean?": true }),
+    differs(":view", ":page-zoom") && event(":layout/recalculate-format", { "zoom-changed?": true }),
+    Boolean(changesMarks) && event(":drafts/rediff"),
+  ];
 });
 
 handle(":settings/sync-tz-offset", ({ state }) => {

@@ -32,14 +32,7 @@ handle(":settings/zoom-page", ({ state, newId }, { level, direction }) => {
       { p: zooming, set: true },
       { p: tokenPath, set: token },
     ],
-    "dispatch-after": [
-      event(":layout/recalculate-format", {
-        "zoom-changed?": true,
-        "zoom-old-level": current,
-        "zoom-new-level": next,
-      }),
-      event(":settings/set", { p: setting, v: next }),
-    ],
+    "dispatch-after": [event(":settings/set", { p: setting, v: next })],
     dispatch: [{ event: event(":settings/zoom-settled", { "zoom-token": token }), "delay-ms": 256 }],
   };
 });

@@ -369,7 +369,6 @@ handle(":change-marks/set-mode", ({ state }, { mode }) => {
     "dispatch-after": [
       ...(mode === ":hide" && shown !== ":hide" ? [display(state, ":shown-changemark-mode", shown)] : []),
       display(state, ":changemark-mode", mode),
-      ...(displaySetting(state, ":live-deletes?") ? [rediff] : []),
     ],
   };
 });
@@ -390,10 +389,6 @@ handle(":change-marks/toggle-stars", ({ state }) => ({
 handle(":change-marks/toggle-deletions", ({ state }) => {
   const isOn = !displaySetting(state, ":live-deletes?");
   return {
-    "dispatch-after": [
-      display(state, ":live-deletes?", isOn),
-      display(state, ":inline-deletes?", isOn),
-      rediff,
-    ],
+    "dispatch-after": [display(state, ":live-deletes?", isOn), display(state, ":inline-deletes?", isOn)],
   };
 });

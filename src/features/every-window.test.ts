@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { dictById, getIn } from "@model/data";
+import { dict, dictById, getIn, setIn } from "@model/data";
 import { expect, test } from "vitest";
 import "../features";
 import "../late";
@@ -40,3 +40,38 @@ test.each([
   for (const question of wanted) expect(next.filter((each) => each === question)).toHaveLength(1);
   expect(first.filter((each) => wanted.includes(String(each)))).toEqual([]);
 });
+
+test.each([
+  ["thin page breaks", [":view", ":condensed?"], true, ":analyzer/init-order-path"],
+  ["unassigned scene numbers", [":show-unassigned-scene-numbers?"], true, ":analyzer/init-order-path"],
+  ["a zoom", [":view", ":page-zoom"], 2, ":layout/recalculate-format"],
+  ["shown deletions", [":drafts", "d", ":live-deletes?"], true, ":drafts/rediff"],
+  ["a reading place", [":drafts", "d", ":last-place"], "p", null],
+] as const)(
+  "%s works the same in the window where it was chosen and in the others",
+  (_, path, value, wanted) => {
+    const window = () => {
+      const account = { id: "ada", name: "Ada", settings: {} };
+      const state = {
+        topic: [":drafts", "d"],
+        edit: draft,
+        document: { paragraphs: dict() },
+        "current-account": account,
+      };
+      const app = testSystem({ state: state as unknown as State });
+      app.dispatch(event(":ui/toggle-on", { flag: ":any" }));
+      return { app, account };
+    };
+    const effects = [":analyzer/init-order-path", ":layout/recalculate-format", ":drafts/rediff"];
+    const followed = ({ app }: ReturnType<typeof window>) =>
+      app.events().flatMap(([id]) => (effects.includes(id) ? [id] : []));
+    const [own, other] = [window(), window()];
+    own.app.dispatch(event(":settings/set", { p: path, v: value }));
+    const account = setIn(other.account, path.length ? [":settings", ...path] : [], value);
+    other.app.dispatch(
+      event(":remote/loaded", { "pushed-updates": dict([[[":current-account"], account]]) }),
+    );
+    expect(followed(own)[0] ?? null).toBe(wanted);
+    expect(followed(other)).toEqual(followed(own));
+  },
+);
