@@ -4,6 +4,7 @@ import { imagePrintSize } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { withoutNumber } from "./import/scene-numbers";
 import { markdownToRichText, readDescription } from "./markdown-inline";
 import { hasScenePrefix, looksInCapitals } from "./screenplay-lines";
 
@@ -90,8 +91,10 @@ function screenplayParagraph(kind: Keyword, line: string): Paragraph {
   // In a speech these signs are text.
   const text = kind === ":dialogue" ? rest : rest.replace(/^(!!?|[>@]|\.(?=[^.])) */, "");
   const bare = centred ?? (kind === ":character" ? text.replace(SECOND_CUE, "") : text);
+  const content = markdownToRichText(bare);
+  const isTypedNumber = kind === ":scene" && !number && !line.startsWith(".");
   return newParagraph(kind, {
-    content: markdownToRichText(bare),
+    ...(isTypedNumber ? withoutNumber(content) : { content }),
     ...(number && !number["invalid?"] && { "scene-number": number }),
     ...(centred !== undefined && { format: { align: ":center" } }),
   });

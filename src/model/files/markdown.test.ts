@@ -138,6 +138,12 @@ test("in a script without empty lines action follows a speech", () => {
   );
 });
 
+test("a heading that is pasted with its number has that as its scene number", () => {
+  const [scene, forced] = markdownToParagraphs("12 INT. HALL - DAY 12\n\n.12 MONKEYS", ":action");
+  expect([scene?.content?.t, scene?.["scene-number"]?.input]).toEqual(["INT. HALL - DAY", "12"]);
+  expect([forced?.content?.t, forced?.["scene-number"]]).toEqual(["12 MONKEYS", undefined]);
+});
+
 test("what has no capital letters is no shot and no speaker", () => {
   const text = "הגלים נשברים.\n\n彼は走る。\n\n* * *\n\n41\n\n* * *\nHe waits.";
   expect(markdownToParagraphs(text, ":action").map(({ kind }) => kind)).toEqual(Array(6).fill(":action"));
