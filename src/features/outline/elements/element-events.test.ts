@@ -14,6 +14,7 @@ import "@client/sync/undo";
 import "@client/ui/client";
 import { collapsedFlag } from "../edits";
 import "../cards/card-events";
+import "@features/table-read/stop-on-edit";
 import "./element-events";
 
 test.each([
@@ -40,6 +41,16 @@ test("a card that opens is there, though its list was folded", () => {
   window.dispatch(event(":ui/toggle-on", { flag }));
   window.dispatch(event(":outline/open-item", { id: card.id }));
   expect(window.ask(question(":ui/toggled?", flag))).toBe(false);
+});
+
+test.each([
+  ["stops a table read", {}, true],
+  ["doesn't, made for a voice that is picked meanwhile", { "quiet?": true }, false],
+])("a new character's card %s", (_, how, stops) => {
+  const state = { document: { outline: {} }, edit: { "table-read": { "play-status": ":playing" } } };
+  const window = testSystem({ state: state as unknown as State });
+  window.dispatch(event(":outline/add-character", { title: "Ann", ...how }));
+  expect(window.events().some(([id]) => id === ":table-read/stop")).toBe(stops);
 });
 
 test("new beats, storylines and characters are counted", () => {

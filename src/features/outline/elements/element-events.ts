@@ -16,6 +16,7 @@ import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model
 import { cardOfSpeaker, keptCueName } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
+import { flagged } from "@model/operations/making/flagged";
 import type { OperationList } from "@model/operations/undoing/squash";
 import { insertOp, moveOps, removeElementOps } from "@model/outline/beat-ops";
 import { cardPath, type ElementKind, isElementKind, listPath, setFieldOps } from "@model/outline/cards";
@@ -154,8 +155,11 @@ handle(":outline/add-character", ({ state }, payload) => {
     color: storedColor(given.color) ?? freeColors(state, "characters")[0],
     ...("gender" in given && { gender: given.gender }),
   };
-  const added = addElement(state, ":outline/character", fields, { to, isQuiet: given["quiet?"] });
-  return { ...added, ...countNew("character") };
+  const isQuiet = given["quiet?"];
+  const added = addElement(state, ":outline/character", fields, { to, isQuiet });
+  // Who picks a voice for somebody without a card may go on listening.
+  const operations = isQuiet ? flagged(added["document-ops"] ?? [], "table-read-op?") : added["document-ops"];
+  return { ...added, "document-ops": operations, ...countNew("character") };
 });
 
 handle(":outline/add-characters", ({ state }, { names }) => {
