@@ -94,6 +94,13 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   const moving = (left: OperationList): readonly PathOperation[] =>
     below >= 0 && left.length > 0 ? [pop, { p: [...path, below, ":remote-opss"], push: left }] : [pop];
 
+  const other = stack === ":undos" ? ":redos" : ":undos";
+  const also = entry.also ? [stack === ":undos" ? entry.also.undo : entry.also.redo] : [];
+  if (also.length > 0 && entry.change.length === 0) {
+    const { "remote-opss": since = [], ...step } = entry;
+    return { "apply-ops": [...moving(since.flat()), undoPushOp(other, step)], dispatch: also };
+  }
+
   let undoing: Undoing;
   try {
     const since = withWrittenTitles(state, (entry["remote-opss"] ?? []).flat());
@@ -137,7 +144,6 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
     (place, operation) => place && placeAfter(() => state, place, operation, false),
     entry["beside-page"],
   );
-  const other = stack === ":undos" ? ":redos" : ":undos";
   const applyOps = [
     ...moves,
     undoPushOp(other, {
@@ -145,6 +151,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       view: entry.view,
       workplace: entry.workplace,
       "beside-page": before,
+      also: entry.also,
     }),
   ];
   const told =
@@ -157,7 +164,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
   return mergeEffects(
-    { "apply-ops": applyOps, "dispatch-after": undoEvents(operations) },
+    { "apply-ops": applyOps, "dispatch-after": [...undoEvents(operations), ...also] },
     toStepEffects(state, operations, entry.view, before),
     { dispatch: [keepLastLine, ...told] },
   );

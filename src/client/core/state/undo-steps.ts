@@ -3,6 +3,7 @@ import { equal } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
 import { grownStep, isTyping, isWriting, type OperationList } from "@model/operations/undoing/squash";
+import type { AppEvent } from "../loop/events";
 import { type EditorView, editorView } from "./editor-view";
 import { setAt } from "./set-at";
 import type { State } from "./state";
@@ -22,6 +23,8 @@ export type UndoEntry = {
   readonly "beside-page"?: Place | undefined;
   /** What was changed then, if it is beside the document and isn't undone. The change is empty. */
   readonly beside?: ":title-page" | ":headers";
+  /** Changes beside the document that are undone and redone with it, or alone when the change is empty. */
+  readonly also?: { readonly undo: AppEvent; readonly redo: AppEvent } | undefined;
   /** The writer knows that nothing of it can be taken back now. */
   readonly "told?"?: boolean;
   /** What co-writers did after it; undoing has to move past that. */
@@ -57,6 +60,21 @@ export const undoPushOp = (stack: StackKey, entry: UndoEntry): PathOperation => 
   p: [":edit", ":history", stack],
   push: entry,
 });
+
+/** For what was changed with the newest step, or for a step of its own. */
+export function alsoOps(
+  { edit }: State,
+  also: NonNullable<UndoEntry["also"]>,
+  isOwnStep: boolean,
+): readonly PathOperation[] {
+  const newest = (edit?.history?.undos?.length ?? 0) - 1;
+  if (isOwnStep)
+    return [
+      setAt([":edit", ":history", ":redos"], []),
+      undoPushOp(":undos", { change: [], also, workplace: edit?.history?.workplace }),
+    ];
+  return newest < 0 ? [] : [setAt([":edit", ":history", ":undos", newest, ":also"], also)];
+}
 
 /** The newest step of each stack remembers what co-writers did after it. */
 export const noteRemoteOps = (state: State, ops: OperationList): readonly PathOperation[] =>
@@ -155,6 +173,7 @@ export function recordingOps(state: State, operations: OperationList, now: numbe
         change: grown,
         ...place,
         "beside-page": newest?.["beside-page"],
+        also: newest?.also,
         written: [newest?.written?.[0] ?? now, now],
       }),
     );

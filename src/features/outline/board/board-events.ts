@@ -166,7 +166,15 @@ handle(":board/drop-act", ({ state }, { "from-id": named, "to-id": toId }) => {
     dropColumnOps(state, id, ownBefore?.id ?? null),
   );
   return mergeEffects(endDrag, edit, {
-    "dispatch-after": state.edit?.["bible?"] ? [event(":outline/order-season", { columns })] : [],
+    "dispatch-after": state.edit?.["bible?"]
+      ? [
+          event(":outline/order-season", {
+            columns,
+            before: allColumns(state),
+            "own-step?": !edit["document-ops"],
+          }),
+        ]
+      : [],
   });
 });
 

@@ -8,6 +8,7 @@ import { editedScript, editedScriptId } from "@client/core/records/script-record
 import { isChannelConnected, isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { alsoOps } from "@client/core/state/undo-steps";
 import { type Answer, question } from "@client/core/views/queries";
 import { equal, getIn, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -26,7 +27,14 @@ declare module "@client/core/loop/events" {
     ":outline/refresh-bible": null;
     ":outline/index-episodes": Fetched;
     /** Gives the season's columns this order, here at once and then for everybody. */
-    ":outline/order-season": { readonly columns: readonly BoardColumn[] };
+    ":outline/order-season": {
+      readonly columns: readonly BoardColumn[];
+      /** What an undo brings back; nothing while that runs. */
+      readonly before?: readonly BoardColumn[];
+      /** The document has not changed with it. */
+      readonly "own-step?"?: boolean;
+    };
+    ":outline/season-ordered": null;
     ":outline/ordering-failed": null;
     ":drafts/index-bible": Fetched;
     /** For one column of the season outline, or for all. */
@@ -85,12 +93,14 @@ const fetched = <Id extends ":outline/bible" | ":outline/episodes">(state: State
   return getIn(state, path) as Answer<Id>;
 };
 
-const isOrdering = (state: State) =>
-  Boolean(getIn(state.edit?.mutations, [":scripts/set-episode-order", ":pending?"]));
+/** How many new orders the service has not answered yet. */
+const openOrders = (state: State): number => state.edit?.outline?.["open-orders"] ?? 0;
+const countOrder = (state: State, change: 1 | -1) =>
+  setAt([":edit", ":outline", ":open-orders"], Math.max(0, openOrders(state) + change));
 
 handle(":outline/index-episodes", ({ state, now }, { "draft-id": id }) => {
   // The answer may be from before the new order, which fetches them once more.
-  if (id !== state.edit?.draft?.id || isOrdering(state)) return;
+  if (id !== state.edit?.draft?.id || openOrders(state) > 0) return;
   const { episodes = [], hidden = [] } = fetched(state, ":outline/episodes", id) ?? {};
   return {
     "apply-ops": [
@@ -104,7 +114,19 @@ handle(":outline/index-episodes", ({ state, now }, { "draft-id": id }) => {
 
 const idsOf = (columns: readonly BoardColumn[]) => columns.map(({ id }) => id);
 
-handle(":outline/order-season", ({ state }, { columns }) => {
+/** An undo may know an older season: the scripts are those of now, and one that has come since stays where it is. */
+function withScriptsOfNow(columns: readonly BoardColumn[], now: readonly BoardColumn[]) {
+  const placeOf = (wanted: BoardColumn | undefined) => order.findIndex(({ id }) => id === wanted?.id);
+  const order = columns.flatMap((column) =>
+    column.episode ? (now.find(({ id }) => id === column.id) ?? []) : column,
+  );
+  for (const [index, column] of now.entries())
+    if (column.episode && placeOf(column) < 0) order.splice(placeOf(now[index - 1]) + 1, 0, column);
+  return order;
+}
+
+handle(":outline/order-season", ({ state }, { columns: given, before, "own-step?": isOwnStep = false }) => {
+  const columns = withScriptsOfNow(given, allColumns(state));
   const isHere = ({ episode }: BoardColumn) => episode?.hidden !== ":gone";
   const wanted = columnsAfterEdit(columns, actsOf(state)).filter(isHere);
   if (equal(idsOf(wanted), idsOf(allColumns(state).filter(isHere)))) return;
@@ -114,8 +136,14 @@ handle(":outline/order-season", ({ state }, { columns }) => {
       .filter(({ hidden }) => hidden !== ":gone")
       .map((episode) => ({ ...episode, number: numbers.get(episode["script-id"]) ?? episode.number }));
   const { episodes, "hidden-episodes": hidden } = state.edit?.outline ?? {};
+  const also = before && {
+    undo: event(":outline/order-season", { columns: before }),
+    redo: event(":outline/order-season", { columns: wanted }),
+  };
   return {
     "apply-ops": [
+      countOrder(state, 1),
+      ...(also ? alsoOps(state, also, isOwnStep) : []),
       setAt([":edit", ":outline", ":episodes"], numbered(episodes)),
       setAt([":edit", ":outline", ":hidden-episodes"], numbered(hidden)),
     ],
@@ -125,17 +153,22 @@ handle(":outline/order-season", ({ state }, { columns }) => {
           topic: state.topic,
           order: wanted.map(({ id, episode }) => episode?.["script-id"] ?? id),
         }),
-        then: event(":outline/refresh-bible"),
+        then: event(":outline/season-ordered"),
         "on-error": event(":outline/ordering-failed"),
       },
     ],
   };
 });
 
+handle(":outline/season-ordered", ({ state }) => ({
+  "apply-ops": [countOrder(state, -1)],
+  "dispatch-after": [event(":outline/refresh-bible")],
+}));
+
 handle(":outline/ordering-failed", ({ text }) => ({
   dispatch: [
     errorNotice(text("board/reorder-failed", "Error reordering episodes")),
-    event(":outline/refresh-bible"),
+    event(":outline/season-ordered"),
   ],
 }));
 

@@ -74,3 +74,18 @@ test.each([
   for (const each of events) system.dispatch(each);
   expect(shown(system)).toBe(expected);
 });
+
+test.each([
+  ["1 2 X Y", move("Y", null)],
+  ["1 X 2", move("2", null)],
+  ["1 XY 3 Z", split("Y")],
+  ["1 X 3 Y", event(":outline.beats/remove", { "beat-id": id("X") })],
+])("undo gives %s its order again, and redo takes it back", (board, change) => {
+  const system = season(board);
+  system.dispatch(change);
+  const changed = shown(system);
+  system.dispatch(event(":undo"));
+  expect(shown(system)).toBe(board);
+  system.dispatch(event(":redo"));
+  expect(shown(system)).toBe(changed);
+});

@@ -55,6 +55,7 @@ declare module "../state" {
   interface OutlineState {
     readonly episodes?: readonly Episode[];
     readonly "hidden-episodes"?: readonly Episode[];
+    readonly "open-orders"?: number;
     readonly "move-locked"?: LockedMove | null;
   }
 }
@@ -144,8 +145,11 @@ export const allColumns = (state: State): readonly BoardColumn[] =>
 export const boardColumns = (state: State): readonly BoardColumn[] => shownColumns(allColumns(state));
 
 /** For an edit that may begin or end columns: those of the season stay in their order. */
-export const keepSeason = (state: State): readonly AppEvent[] =>
-  state.edit?.["bible?"] ? [event(":outline/order-season", { columns: allColumns(state) })] : [];
+export function keepSeason(state: State): readonly AppEvent[] {
+  if (!state.edit?.["bible?"]) return [];
+  const columns = allColumns(state);
+  return [event(":outline/order-season", { columns, before: columns })];
+}
 
 /** A paragraph of the open draft, or a card of the season outline or of an episode. */
 export const knownCard = (state: State, id: ParagraphId): Paragraph | undefined =>
