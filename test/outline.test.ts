@@ -556,6 +556,10 @@ test("the assistant drafts an outline, and its later suggestions are decided one
   await page.keyboard.type("A garden");
   await button(page, "Create outline draft").click();
   await titles(page, ".card-title").toBe("Planting Weeds");
+  await press(page, "Control+z");
+  await titles(page, ".card-title").toBe("");
+  await press(page, "Control+Shift+z");
+  await titles(page, ".card-title").toBe("Planting Weeds");
 
   await page.locator("#sidebar-right-btn").click();
   await page.getByRole("tab", { name: "Suggestions" }).click();
