@@ -68,6 +68,18 @@ test.each([
   },
 );
 
+test("a scene that runs over a page says so, and has no number there that isn't assigned yet", () => {
+  const long = () => Array.from({ length: 30 }, () => line(":action", "Nothing happens."));
+  const document = documentOf([...scene("SIX", "6"), ...long(), ...scene("NEW"), ...long()]);
+  const script = { info: { page: { "show-continued?": true } } };
+  const facts = { script, settings: { "scene-numbers?": true }, now: new Date(), "revision-name": {} };
+  const texts = printScript({ ...facts, app: "kestranepro", document }).sheets.map((sheet) =>
+    sheet.flatMap((item) => (item.kind === "line" ? item.runs.map(({ text }) => text) : [])),
+  );
+  const seams = texts.map((all) => all.filter((text) => /^(\d+\w?|\(?CONTINUED[:)])$/.test(text)));
+  expect(seams).toEqual([["6", "(CONTINUED)"], ["6", "CONTINUED:", "(CONTINUED)"], ["CONTINUED:"]]);
+});
+
 test("no paper or file leaves a placeholder in braces, and the title page names the revision", () => {
   const all = { t: [...headerFooterPlaceholders.keys()].join(" ") };
   const script = {

@@ -35,8 +35,7 @@ declare module "@client/core/views/queries" {
     ":analysis/word-count": () => number | undefined;
     /** What the first page is numbered by in a script with locked pages. */
     ":analysis/first-page-lock": () => NumberRecord | undefined;
-    /** The page that a paragraph belongs to as it is printed: among locked pages that is "3A", not the page's position. */
-    /** Nothing for an intro page. */
+    /** The page that a paragraph belongs to as it is printed, such as "3A" among locked pages. Intro pages have none. */
     ":analysis/page-label": (id: ParagraphId) => string | undefined;
     /** The script's, for the numbers of its pages. */
     ":page/settings": () => PageSettings | null | undefined;

@@ -9,6 +9,7 @@ import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { question } from "@client/core/views/queries";
 import type { EditedDraft } from "@features/drafts/queries";
 import { draftSnapshots, snapshotDocument } from "@features/snapshots/records";
 import { type Dict, equal, lookup, type Path } from "@model/data";
@@ -51,6 +52,7 @@ declare module "@client/core/loop/events" {
     ":scripts/export": ExportForm & Waiting & { readonly topic?: Topic; readonly "server-fdx?"?: boolean };
     ":scripts/export-cards": { readonly format?: ExportForm["treatment-export-format"] };
     ":scripts/export-comments": null;
+    ":scripts/load-desk-export": { readonly "script-id": ScriptId; readonly "draft-id": DraftId };
     ":scripts/desk-export-loaded": {
       readonly "script-id": ScriptId;
       readonly "draft-id": DraftId;
@@ -198,21 +200,26 @@ handle(":scripts/export-cards", (context, payload) =>
 
 handle(":scripts/export-comments", (context) => startExport(context, { format: ":comments" }));
 
-// The desk knows a script by its record only.
+// The desk knows a script by its record only. The title page may name a revision, which follows from the snapshots.
 handle(":scripts/desk-export", ({ state }, { "script-id": scriptId }) => {
   const script = findScript(state, scriptId);
   const draftId = script && draftToOpen(script, undefined);
   if (!draftId) return { dispatch: [event(":export/failed")] };
+  const next = event(":scripts/load-desk-export", { "script-id": scriptId, "draft-id": draftId });
   return {
-    http: {
-      method: ":post",
-      uri: "/data",
-      params: { query: [":drafts", draftId], topic: state.topic ?? null },
-      then: event(":scripts/desk-export-loaded", { "script-id": scriptId, "draft-id": draftId }),
-      "on-error": event(":export/failed"),
-    },
+    subscribe: [{ route: question(":snapshots/for-draft", draftId), then: next, "on-error": next }],
   };
 });
+
+handle(":scripts/load-desk-export", ({ state }, of) => ({
+  http: {
+    method: ":post",
+    uri: "/data",
+    params: { query: [":drafts", of["draft-id"]], topic: state.topic ?? null },
+    then: event(":scripts/desk-export-loaded", of),
+    "on-error": event(":export/failed"),
+  },
+}));
 
 handle(
   ":scripts/desk-export-loaded",
@@ -232,7 +239,9 @@ handle(
       title: script.title?.trim() || "untitled",
       ext: textExtension(state),
       format: ":fountain",
-      body: titlePageText(state, facts) + deskExportText({ document, "image-folder": imageFolder(scriptId) }),
+      body:
+        titlePageText(state, facts) +
+        deskExportText({ document, "image-folder": imageFolder(scriptId) }, facts.settings.words),
     });
   },
 );

@@ -61,10 +61,10 @@ export function textFile(state: State, document: Document, facts: PrintFacts): B
   const selected = request["export-area"] === "selection" ? selectedParagraphsTrimmed(state) : undefined;
   const paragraphs = selected ?? orderParagraphs({ document });
   if (format === ":plain-text")
-    return { title, format, ext: "txt", body: plainTextFile({ document }, paragraphs) };
+    return { title, format, ext: "txt", body: plainTextFile({ document }, paragraphs, request.words) };
   const draft = { document, "image-folder": imageFolder(editedScriptId(state)) };
   const parts = [
-    (selected ? "" : titlePageText(state, facts)) + documentToMarkdown(draft, paragraphs),
+    (selected ? "" : titlePageText(state, facts)) + documentToMarkdown(draft, paragraphs, request.words),
     request["include-outline?"] && outlineText(draft),
     request["include-notes?"] && notesText(draft),
   ].flatMap((part) => (part ? [part.replace(/(?<!\n)\n+$/, "")] : []));

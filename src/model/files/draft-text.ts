@@ -14,6 +14,7 @@ import { isSourceContent } from "@model/notes/note-ops";
 import { withShownNames } from "@model/outline/namesakes";
 import { beatAndInboxOrder } from "@model/outline/outline";
 import { inFlavourTerms } from "@model/product/flavour-terms";
+import { fileWords } from "./export-form";
 import {
   documentToMarkdown,
   footnotesOf,
@@ -79,13 +80,13 @@ export const notesText = (draft: Draft): string =>
   );
 
 /** All the words of a draft. */
-export function deskExportText(draft: Draft): string {
+export function deskExportText(draft: Draft, words = fileWords): string {
   const sections = [
     section(draft, "Blocks", beatAndInboxOrder(draft)),
     section(draft, "Notes", draft.document.notes),
     section(draft, "Stash", draft.document.stash),
   ];
-  const text = documentToMarkdown(draft, orderParagraphs(draft)).trimEnd();
+  const text = documentToMarkdown(draft, orderParagraphs(draft), words).trimEnd();
   return text + SECTION_SEPARATOR + sections.filter(Boolean).join("\n");
 }
 
@@ -111,7 +112,7 @@ export const plainText = (
     .join("\n\n");
 
 /** With the footnotes and references after the text. */
-export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[]): string {
+export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[], words = fileWords): string {
   const { annotations, citations } = footnotesOf(draft, paragraphs);
   const numbers = new Map(annotations.map(({ id }, index) => [id, `[${index + 1}]`]));
   const withNumbers = (value: RichText) =>
@@ -121,7 +122,7 @@ export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[]): s
       return numbers.get(footnote) ?? (citation ? ` ${citation}` : "");
     }, value).join("");
   const notes = annotations.map(({ id, content }) => `${numbers.get(id)} ${content?.t ?? ""}`);
-  const references = part("References\n\n", referencesText(draft, citations), "");
+  const references = part(`${words.references}\n\n`, referencesText(draft, citations), "");
   const parts = [plainText(withShownNames(draft, paragraphs), withNumbers), ...notes, references];
   return parts.filter(Boolean).join("\n\n");
 }

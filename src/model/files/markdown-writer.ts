@@ -35,6 +35,7 @@ import {
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
+import { fileWords } from "./export-form";
 import { FOOTNOTE_MARKER, linkAddress, richTextToMarkdown, writtenDescription } from "./inline-writer";
 import {
   hasScenePrefix,
@@ -289,6 +290,7 @@ export function footnotesOf(state: HoldsDocument, paragraphs: readonly Paragraph
 export function documentToMarkdown(
   options: MarkdownOptions & { readonly "skip-references?"?: boolean },
   paragraphs: readonly Paragraph[],
+  words = fileWords,
 ): string {
   const { citations, annotations } = footnotesOf(options, paragraphs);
   const numbered = { ...options, footnotes: annotations.map(({ id }) => id) };
@@ -299,7 +301,7 @@ export function documentToMarkdown(
   const parts = [
     start + paragraphsToMarkdown(numbered, paragraphs).replace(/^\n+/, ""),
     notes.join("\n"),
-    references && `# References\n\n${references.replaceAll("\n", "\n\n")}`,
+    references && `# ${words.references}\n\n${references.replaceAll("\n", "\n\n")}`,
   ];
   return `${parts.filter(Boolean).join("\n\n")}\n`;
 }

@@ -70,7 +70,10 @@ export function printFormat(document: Document, app: string): DocumentFormat {
 }
 
 export const printAnalysis = (document: Document, app: string): Analysis =>
-  mergeAnalysis(undefined, analyseDocument({ document }, { format: printFormat(document, app) }));
+  mergeAnalysis(
+    undefined,
+    analyseDocument({ document }, { format: printFormat(document, app), "analyzer?": true }),
+  );
 
 const textAt = (
   x: number,

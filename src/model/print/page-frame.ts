@@ -4,8 +4,8 @@ import { firstPageLabel } from "@model/document/analysis/analysis-readers";
 import { isRightToLeft } from "@model/document/direction";
 import { marginSections, placeSections, sectionNames } from "@model/document/lines/headers-footers";
 import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
-import type { NumberRecord } from "@model/document/paragraph";
-import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { type NumberRecord, paragraphById } from "@model/document/paragraph";
+import { formatSceneNumber, sceneNumberIn } from "@model/document/screenplay/scene-number";
 import { type LaidPage, type Layout, type PlacedRow, sceneNumberItems } from "./lay-out-pages";
 import { CHAR, fullLine, LINE, type PrintedItem, type Sheet, templateStyle } from "./sheets";
 import { fillTemplate, type PrintFacts } from "./templates";
@@ -86,10 +86,11 @@ export function framedSheet(
 
   if (seamBefore(layout, page, facts).hasHeader || isSides(facts))
     items.push(...marginItems(layout, page, facts, "header", paper.top - 3 * LINE));
-  const scene = settings?.["show-continued?"] ? begins?.["current-scene-number"] : undefined;
-  if (scene) {
+  if (settings?.["show-continued?"] && begins?.["current-scene-number"]) {
     const y = paper.top - 2 * LINE;
-    items.push(...sceneNumberItems(layout, formatSceneNumber(scene, lookup(format.elements, ":scene")), y));
+    // As at its heading, a number that isn't assigned yet isn't printed.
+    const number = paragraphById(layout, first?.["scene-id"])?.["scene-number"];
+    if (number) items.push(...sceneNumberItems(layout, sceneNumberIn(layout, number), y));
     items.push(fullLine(paper, y, [{ text: `${scriptTexts.continued}:` }]));
   }
   const speaker = begins?.["character-name"];

@@ -72,10 +72,9 @@ async function sourceOf(
     "diff-info": await diffInfoOfRange(service, draft, since.id, shown?.id),
   });
   // Also pages without marks, or with those since another version, name the revision that they have on the screen.
-  const revisedSince = service.store.get(
-    ":snapshots",
-    (shown && settings["tracking-base-id"]) ?? draft["tracking-base-id"] ?? undefined,
-  );
+  const snapshots = coloredSnapshots(service, draft);
+  const revisedSinceId = (shown && settings["tracking-base-id"]) ?? draft["tracking-base-id"];
+  const revisedSince = snapshots.find(({ id }) => id === revisedSinceId);
   const isRevised =
     revisedSince &&
     revisedSince.id !== base?.id &&
@@ -91,7 +90,7 @@ async function sourceOf(
       "last-edited-at": lastEditedAt(service, draft),
     },
     revision: shown && { description: shown.description, date: shown["taken-at"] },
-    "revision-name": revisionOf(productionOf(script), coloredSnapshots(service, draft), shown),
+    "revision-name": revisionOf(productionOf(script), snapshots, shown),
     document: shownIn(
       shown ? await documentAt(service, accountId, shown) : service.documents.head(draft.id).document,
     ),
