@@ -17,10 +17,11 @@ import type { Document, DraftId } from "@model/document/paragraph";
 import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
 import { type ExportForm, type ExportRequest, hasFaultyRange } from "@model/files/export-form";
 import { outlineData } from "@model/files/outline-data";
-import { shownOutlineForm, shownPart } from "@model/merge/shown-part";
+import { hidesOutline, shownOutlineForm, shownPart } from "@model/merge/shown-part";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
-import { printAnalysis } from "@model/print/lay-out-pages";
+import { withEpisodes, withSeasonCards } from "@model/outline/with-series";
 import type { LocalPdfRequest } from "@model/print/local-request";
+import { outlineSource } from "@model/print/print-outline";
 import { flavourId } from "@model/product/build";
 import { revisionOf } from "@model/snapshots/snapshots";
 import {
@@ -100,12 +101,16 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
   };
 }
 
+/** With what the board shows of the series. An earlier season outline still holds what has become episodes since. */
+function inSeries({ edit }: State, document: Document, isEarlier: boolean): Document {
+  if (hidesOutline(edit?.draft?.info?.["excerpt-config"])) return document;
+  if (!edit?.["bible?"]) return withSeasonCards(document, edit?.bible?.document);
+  const { episodes = [], "hidden-episodes": hidden = [] } = edit.outline ?? {};
+  return isEarlier ? document : withEpisodes(document, [...episodes, ...hidden]);
+}
+
 function outlineAsText({ state, text }: HandlerContext, document: Document, form: ExportForm): Effects {
-  const source = {
-    document,
-    analysis: printAnalysis(document, flavourId),
-    "page-settings": editedScript(state)?.info?.page,
-  };
+  const source = outlineSource(document, flavourId, editedScript(state)?.info);
   const shown = shownOutlineForm(outlineFormOf(state), state.edit?.draft?.info?.["excerpt-config"]);
   const data = outlineData(source, shown, Boolean(form["export-inbox-beats?"]));
   const body = outlineMarkdownSections(data);
@@ -149,7 +154,7 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
   const document = exportedDocument(state, topic, form.format === ":treatment");
   if (!document) return { dispatch: [event(":export/failed")] };
   if (form.format === ":treatment" && form["treatment-export-format"] === ":fountain")
-    return outlineAsText(context, document, form);
+    return outlineAsText(context, inSeries(state, document, topic[0] !== ":drafts"), form);
 
   const request = {
     ...(tabRequest(state, form, now) ?? exportRequest(state, topic, form, now)),

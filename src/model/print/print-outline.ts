@@ -31,8 +31,14 @@ function writeEntry(flow: Flow, entry: OutlineEntry, language: CaseLanguage): vo
   }
 }
 
+/** A season outline has no pages to name. */
+export const outlineSource = (document: Document, app: string, info: PrintFacts["script"]["info"]) =>
+  info?.["bible?"]
+    ? { document }
+    : { document, analysis: printAnalysis(document, app), "page-settings": info?.page };
+
 export function printOutline(document: Document, app: string, { script, settings }: PrintFacts): Print {
-  const source = { document, analysis: printAnalysis(document, app), "page-settings": script.info?.page };
+  const source = outlineSource(document, app, script.info);
   const language = caseLanguage(source);
   const form = settings["export-settings"] ?? wholeOutline;
   const sections = filledSections(outlineData(source, form, Boolean(settings["export-inbox-beats?"])));

@@ -6,11 +6,12 @@ import { namesPageRevision } from "@model/document/lines/headers-footers";
 import type { Document } from "@model/document/paragraph";
 import { fileTitle } from "@model/files/export-form";
 import { wholeOutline } from "@model/files/outline-data";
-import { shownOutlineForm, shownPart } from "@model/merge/shown-part";
+import { hidesOutline, shownOutlineForm, shownPart } from "@model/merge/shown-part";
 import { revisionOf } from "@model/snapshots/snapshots";
 import { dictionaryFor, languageTag } from "@model/spelling/dictionaries";
 import type { Snapshot } from "@service/drafts/records";
 import { encodeInTurns } from "@service/in-turns";
+import { outlineInSeries } from "@service/outline/series";
 import { notFound, refused } from "@service/requests/request-checks";
 import { pageSettingsOf } from "@service/scripts/records";
 import { lastEditedAt } from "@service/scripts/views";
@@ -80,6 +81,11 @@ async function sourceOf(
     revisedSince.id !== base?.id &&
     !(shown && shown["change-id"] <= revisedSince["change-id"]) &&
     namesPageRevision(pageSettingsOf(script));
+  const document = shownIn(
+    shown ? await documentAt(service, accountId, shown) : service.documents.head(draft.id).document,
+  );
+  // An earlier season outline still holds what has become episodes since.
+  const isInSeries = settings["outline?"] && !hidesOutline(parts) && !(shown && script.info["bible?"]);
   return {
     app: service.settings.flavour,
     now: new Date(),
@@ -91,9 +97,7 @@ async function sourceOf(
     },
     revision: shown && { description: shown.description, date: shown["taken-at"] },
     "revision-name": revisionOf(productionOf(script), snapshots, shown),
-    document: shownIn(
-      shown ? await documentAt(service, accountId, shown) : service.documents.head(draft.id).document,
-    ),
+    document: isInSeries ? await outlineInSeries(service, accountId, script, document) : document,
     threads: hasThreads
       ? printedThreads(service, accountId, draft, isComments ? settings["tag-filter"] : null)
       : [],

@@ -1,12 +1,14 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, keys, lookup, type Path } from "@model/data";
+import { type Dict, dict, keys, lookup, type Path, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import type { OutlineToggle } from "@model/files/export-form";
 import type { DocumentOperation } from "@model/operations/types";
-import { beatsPath, setFieldOps } from "@model/outline/cards";
+import { beatsPath, listPath, setFieldOps } from "@model/outline/cards";
 import { type Episode, seasonColumns } from "@model/outline/season";
 import { boardOf, scriptOf } from "@model/outline/test-outline";
 import { type Scripted, testModel } from "@service/ai/test-model";
+import { exported, pagesOfPdf } from "@service/imports/test-files";
 import {
   field,
   newScript,
@@ -205,6 +207,27 @@ describe("a series", () => {
     const [episode] = await episodesOf(ben, bible);
     expect(episode?.beats.map(({ id }) => id)).toEqual([beat!.id]);
     expect((await ben.ask([":scripts", episode?.["script-id"]]))["role"]).toBe("author");
+  });
+
+  test("a printed outline has what its board shows of the series", async () => {
+    const { bible, project, first } = await season();
+    await writeActs(bible, "C");
+    const hero = newParagraph(":outline/character", { title: { t: "Hero" } });
+    await edit(bible, [":insert-paragraphs-after", { path: listPath("characters"), paragraphs: [hero] }]);
+    await edit(first["draft-id"], ...setFieldOps(first.beats[0]!, ":refs", dict([[hero.id, true]])));
+    await share(ada, ben, { "script-id": project["bible-id"] });
+    await share(ada, ben, { "script-id": first["script-id"] });
+    const toggles = setOf<OutlineToggle>([":show-title", ":show-chars-names", ":show-page-number"]);
+    const settings = { "section-toggles": { beats: toggles, characters: toggles } };
+    const printed = async (client: TestClient, draft: string) => {
+      const params = { format: ":pdf", "outline?": true, "export-settings": settings };
+      const [page = ""] = await pagesOfPdf(await exported(client, draft, params));
+      return page.replace(/\s+/g, " ").trim();
+    };
+    const characters = "CHARACTERS Hero BEATS";
+    expect(await printed(ada, bible)).toContain(`${characters} A A Characters: Hero B B C C`);
+    expect(await printed(ben, bible)).toMatch(/BEATS A A Characters: Hero C C$/);
+    expect(await printed(ben, first["draft-id"])).toContain(`${characters} A Characters: Hero Page 1`);
   });
 
   test("the season outline and its episodes are each shown by their own rights", async () => {

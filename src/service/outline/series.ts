@@ -14,6 +14,7 @@ import { elementLists, listPath } from "@model/outline/cards";
 import { actsOf, boardBeats, headingsWithin, sectionIds } from "@model/outline/outline";
 import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
+import { withEpisodes, withSeasonCards } from "@model/outline/with-series";
 import { implies } from "@model/sharing/roles";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
@@ -82,18 +83,18 @@ const hiddenEpisode = (script: Script): Episode => ({
   hidden: script["deleted-at"] ? ":gone" : ":kept",
 });
 
-serveQuery(":outline/episodes", async (request, id) => {
-  const { draft, script: bible } = draftFor(request.store, request.account.id, String(id), "readonly");
-  const scripts = bible.info["bible?"] ? numberedScripts(request, bible) : [];
+/** Those that have a column for the account, and those that only keep their places. */
+async function episodesFor(service: Service, accountId: string, bible: Script) {
+  const scripts = bible.info["bible?"] ? numberedScripts(service, bible) : [];
   const episodes: Episode[] = [];
   const hidden: Episode[] = [];
   for await (const script of inTurns(scripts)) {
-    if (script["archived?"] || !mayRead(request, request.account.id, script)) {
+    if (script["archived?"] || !mayRead(service, accountId, script)) {
       hidden.push(hiddenEpisode(script));
       continue;
     }
-    await request.documents.load(script["master-id"], request.account.id);
-    const state = outlineOf(request, script["master-id"]);
+    await service.documents.load(script["master-id"], accountId);
+    const state = outlineOf(service, script["master-id"]);
     const beats = boardBeats(state);
     episodes.push({
       ...withoutBeats(script),
@@ -102,7 +103,13 @@ serveQuery(":outline/episodes", async (request, id) => {
       "headings-within": dict(beats.map(({ id }) => [id, headingsWithin(state, sectionIds(state, id))])),
     });
   }
-  return dict([[[":outline/episodes", draft.id] as Path, { episodes, hidden }]]);
+  return { episodes, hidden };
+}
+
+serveQuery(":outline/episodes", async (request, id) => {
+  const { draft, script } = draftFor(request.store, request.account.id, String(id), "readonly");
+  const found = await episodesFor(request, request.account.id, script);
+  return dict([[[":outline/episodes", draft.id] as Path, found]]);
 });
 
 /** The story elements and notes, which the episodes share. */
@@ -118,14 +125,20 @@ function sharedPartOf(state: HoldsOutline): Document {
   };
 }
 
+/** Nothing for whoever may not read it, and for the season outline itself. */
+function bibleFor(service: Service, accountId: string, script: Script): Script | undefined {
+  const { store } = service;
+  const found = store.get(":scripts", store.get(":projects", script["project-id"])?.["bible-id"]);
+  const isShared = found && found.id !== script.id && found["project-id"] === script["project-id"];
+  return isShared && mayRead(service, accountId, found) ? found : undefined;
+}
+
 // Whoever may read only this script gets nothing, and no error.
 serveQuery(":outline/bible", (request, id) => {
-  const { store, account } = request;
-  const { script } = scriptFor(store, account.id, String(id), "readonly");
-  const found = store.get(":scripts", store.get(":projects", script["project-id"])?.["bible-id"]);
+  const { script } = scriptFor(request.store, request.account.id, String(id), "readonly");
+  const found = bibleFor(request, request.account.id, script);
   const path: Path = [":outline/bible", script.id];
-  const isShared = found && found.id !== script.id && found["project-id"] === script["project-id"];
-  if (!isShared || !mayRead(request, account.id, found)) return dict([[path, {}]]);
+  if (!found) return dict([[path, {}]]);
   const bible = {
     id: found["master-id"],
     "script-id": found.id,
@@ -135,6 +148,21 @@ serveQuery(":outline/bible", (request, id) => {
     [path, { bible, script: { id: found.id, title: found.title, info: { notes: found.info["notes"] } } }],
   ]);
 });
+
+/** A script's outline with what its board shows of the series to the account. */
+export async function outlineInSeries(
+  service: Service,
+  accountId: string,
+  script: Script,
+  document: Document,
+): Promise<Document> {
+  if (script.info["bible?"]) {
+    const { episodes, hidden } = await episodesFor(service, accountId, script);
+    return withEpisodes(document, [...episodes, ...hidden]);
+  }
+  const bible = bibleFor(service, accountId, script);
+  return bible ? withSeasonCards(document, sharedPartOf(outlineOf(service, bible["master-id"]))) : document;
+}
 
 function createEpisode(
   request: SignedIn,
