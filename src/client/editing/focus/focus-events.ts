@@ -120,7 +120,7 @@ function followerEvents(
   const isAboutAlternates = paragraph["alt?"] || paragraph.alts?.length || path?.[3] === ":alts";
 
   return eventList(
-    isNarrowWindow(state) && !isAboutAlternates && event(":history/close"),
+    isNarrowWindow(state) && !isAboutAlternates && event(":history/open", { "close?": true }),
     state.edit?.["breakdown-mode"]?.["open?"] && event(":breakdown-mode/selection-changed"),
   );
 }

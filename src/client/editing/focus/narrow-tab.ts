@@ -56,6 +56,9 @@ handle(":focus/leave-tab", ({ state }) => {
   // It would lie over the next tab as well.
   const hasPanel = isNarrowWindow(state) && state.edit?.["history/paragraph"]?.["paragraph-id"];
   return {
-    "dispatch-after": eventList(isHidden && event(":focus/blur"), hasPanel && event(":history/close")),
+    "dispatch-after": eventList(
+      isHidden && event(":focus/blur"),
+      hasPanel && event(":history/open", { "close?": true }),
+    ),
   };
 });

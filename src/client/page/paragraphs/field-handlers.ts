@@ -1,5 +1,6 @@
 import { fieldPasteHandler } from "@client/clipboard/clipboard-listeners";
 import { useApp, useQuery } from "@client/core/views/view";
+import { noteRefKey } from "@client/richtext/editor/input-handlers";
 import type { FieldProps } from "@client/richtext/field-props";
 import { paragraphKeyHandler } from "@client/richtext/keys/paragraph-key-handler";
 import { fieldSelectionHandler, wideningEvent } from "@client/selection/field-selection";
@@ -24,6 +25,7 @@ export function useFieldHandlers(
   const order = useQuery(":analysis/paragraph", paragraph.id)?.["list-order"];
   const isMerge = useQuery(":topic")?.[0] === ":merge";
   const excerptStart = useQuery(":edited-draft")?.info?.["excerpt-config"]?.["focus-paragraph-id"];
+  const isInNote = useQuery(":paragraph/kind", orderPath[2]?.toString()) === ":document/note";
   const place = { "order-path": orderPath, "paragraph-id": paragraph.id, field };
   const onKey = paragraphKeyHandler(dispatch, {
     "order-path": orderPath,
@@ -44,6 +46,8 @@ export function useFieldHandlers(
     return { onSelection, onKey: (chord, ...more) => /S-Arrow/.test(chord) || onKey(chord, ...more) };
   return {
     onKey(chord, ...more) {
+      if (isInNote && field === ":content" && chord === "[")
+        return noteRefKey(dispatch, more[1], paragraph.id);
       const widening = orderPath.at(-1) === ":paragraph-order" && wideningEvent(chord);
       if (widening) dispatch(widening);
       return !widening && onKey(chord, ...more);

@@ -91,6 +91,7 @@ declare module "@client/core/loop/events" {
     ":outline.beats/toggle-key-beat": OfBeat;
     ":outline.beats/cycle-heading-level": Partial<OfBeat> & { readonly direction: ":next" | ":prev" };
     ":beats/add-word-target": OfBeat;
+    ":beats/remove-word-target": OfBeat;
     ":beats/set-word-target-count": OfBeat & { readonly "target-count": number };
     ":beats/set-word-target-unit": OfBeat & { readonly unit: WordTarget["unit"] };
     /** A beat's marker on the page is taken up. */
@@ -345,6 +346,10 @@ handle(":beats/add-word-target", ({ state }, { "beat-id": id }) => ({
   }),
   "focus-field": TARGET_INPUT_ID,
 }));
+
+handle(":beats/remove-word-target", ({ state }, { "beat-id": id }) =>
+  setCardField(state, id, ":word-target", null),
+);
 
 function changeTarget(state: State, id: ParagraphId, change: Partial<WordTarget>): Effects | undefined {
   const target = paragraphById(state, id)?.["word-target"];

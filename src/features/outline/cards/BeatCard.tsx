@@ -10,7 +10,7 @@ import type { DraftId, Paragraph } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pendingChange, startsAct } from "@model/outline/cards";
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef } from "react";
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { isSingledOut } from "../board/shown-beats";
 import { carry, dropZone, KIND_TYPE } from "../drags";
@@ -121,6 +121,8 @@ export function useHeadingKind(beatId: ParagraphId) {
 function Title({ beat, isEditable, isOpen, isInInbox }: Shown) {
   const { text } = useApp();
   const { id, role, title } = beat;
+  // Whoever has emptied the role may be about to type another one.
+  const [isNamingRole, setIsNamingRole] = useState(false);
   const placeholder = role || text("board/untitled-beat", "Untitled beat");
   const setRole = (name: string) =>
     name
@@ -142,14 +144,15 @@ function Title({ beat, isEditable, isOpen, isInInbox }: Shown) {
           {title?.t ? <RichTextLine value={title} /> : placeholder}
         </h3>
       )}
-      {role && title?.t && isOpen && (
+      {(role || isNamingRole) && title?.t && isOpen && (
         <NameInput
           className="card-role"
-          value={role}
+          value={role ?? ""}
           placeholder={text("board/role", "Structure role")}
           isEditable={isEditable}
           cardId={id}
           change={setRole}
+          onFocusChange={setIsNamingRole}
         />
       )}
       {role && title?.t && !isOpen && <p className="card-role">{role}</p>}

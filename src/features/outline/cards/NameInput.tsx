@@ -15,10 +15,11 @@ type Props = {
   readonly className?: string;
   /** The card below it, in which Enter goes on. */
   readonly cardId?: ParagraphId;
+  readonly onFocusChange?: (hasFocus: boolean) => void;
 };
 
 /** The name of an act, a sequence or a role. It follows co-writers and undo, and keeps its caret. */
-export function NameInput({ id, value, placeholder, isEditable, change, className, cardId }: Props) {
+export function NameInput({ id, value, placeholder, isEditable, change, className, cardId, ...more }: Props) {
   const { dispatch } = useApp();
   const input = useRef<HTMLInputElement>(null);
   useShownText(input, value);
@@ -35,7 +36,9 @@ export function NameInput({ id, value, placeholder, isEditable, change, classNam
       autoComplete="off"
       data-stored
       // Except for who presses into it, the next letters take the place of the name.
+      onBlur={() => more.onFocusChange?.(false)}
       onFocus={({ target }) => {
+        more.onFocusChange?.(true);
         const caret = carriedCaret(target.id);
         if (caret) target.setSelectionRange(caret[1], caret[2]);
         else if (!target.matches(":active")) target.select();

@@ -43,6 +43,10 @@ function Amount({ beat, num }: { readonly beat: Paragraph; readonly num: number 
       defaultValue={num}
       data-stored
       onFocus={({ currentTarget }) => currentTarget.select()}
+      onBlur={({ target }) => {
+        if (target.value === "" && !target.validity.badInput)
+          dispatch(event(":beats/remove-word-target", { "beat-id": beat.id }));
+      }}
       onChange={({ target }) =>
         dispatch(
           event(":beats/set-word-target-count", { "beat-id": beat.id, "target-count": target.valueAsNumber }),

@@ -1,6 +1,7 @@
 import type { State } from "@client/core/state/state";
 import { dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import { choicesFor, firstChoice } from "./choices";
 
@@ -51,3 +52,11 @@ test.each([
     expect(firstChoice(choices, typed)).toBe(first);
   },
 );
+
+test("a link in a note leads to any note but that one", () => {
+  const notes = ["Rain", "Snow"].map((t) => newParagraph(":document/note", { title: { t } }));
+  const document = { paragraphs: dictById(notes), "paragraph-order": [], notes: notes.map(({ id }) => id) };
+  const mode = { "note-link?": true, "order-path": childOrder(notes[0]!.id) };
+  const choices = choicesFor({ document } as State, (_, text) => text, mode, "");
+  expect(choices.map(({ label }) => label)).toEqual(["Snow"]);
+});

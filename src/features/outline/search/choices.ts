@@ -5,7 +5,7 @@ import type { App } from "@client/core/views/view";
 import type { Keyword } from "@model/data";
 import { nameKey } from "@model/document/letter-case";
 import { sortedCategories } from "@model/document/note-categories";
-import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { type OrderPath, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isSourceContent } from "@model/notes/note-ops";
@@ -27,6 +27,8 @@ export type SearchMode = {
   readonly "paragraph-id"?: ParagraphId | undefined;
   readonly "filter?"?: boolean | undefined;
   readonly "note-link?"?: boolean | undefined;
+  /** Where the card stands, or the line of a note that gets a link. */
+  readonly "order-path"?: OrderPath | undefined;
 };
 
 const noteCategories = (state: State) => sortedCategories(editedScript(state)?.info?.notes?.categories);
@@ -112,8 +114,9 @@ export function choicesFor(
   query: string,
 ): readonly Choice[] {
   const isDocument = isDocumentFlavour(state);
+  const own: readonly unknown[] = [mode["paragraph-id"], mode["order-path"]?.[2]];
   const all = linkable(state, text, !mode["note-link?"]).filter(
-    ({ card, kind }) => card?.id !== mode["paragraph-id"] && !(isDocument && isElementKind(kind)),
+    ({ card, kind }) => !(card && own.includes(card.id)) && !(isDocument && isElementKind(kind)),
   );
   const isMatch = ({ label }: Choice) => label.toLowerCase().includes(query.toLowerCase());
   if (mode["filter?"]) return all.filter((choice) => choice.kind !== ":document/note" && isMatch(choice));

@@ -10,7 +10,7 @@ import { closeOnEscape } from "@client/core/window/escape";
 import { caretEffects, currentOrder, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
 import type { ScreenRect } from "@client/editing/state";
 import { dict, lookup } from "@model/data";
-import { type OrderPath, paragraphById } from "@model/document/paragraph";
+import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isElementKind, setFieldOps, storyValue } from "@model/outline/cards";
 import { addElementEvents } from "../elements/element-events";
@@ -23,7 +23,6 @@ type Opening = SearchMode & {
   readonly offset?: number;
   readonly "focus-offset"?: number;
   readonly position?: ScreenRect;
-  readonly "order-path"?: OrderPath;
 };
 
 export type CardSearch = Opening & {
