@@ -9,9 +9,8 @@ import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { question } from "@client/core/views/queries";
 import type { EditedDraft } from "@features/drafts/queries";
-import { draftSnapshots, snapshotDocument } from "@features/snapshots/records";
+import { snapshotDocument } from "@features/snapshots/records";
 import { type Dict, equal, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
@@ -23,7 +22,6 @@ import { withEpisodes, withSeasonCards } from "@model/outline/with-series";
 import type { LocalPdfRequest } from "@model/print/local-request";
 import { outlineSource } from "@model/print/print-outline";
 import { flavourId } from "@model/product/build";
-import { revisionOf } from "@model/snapshots/snapshots";
 import {
   exportedDraftId,
   exportFormOf,
@@ -32,15 +30,7 @@ import {
   outlineFormOf,
   runningOps,
 } from "./export-state";
-import {
-  exportedDocument,
-  fdxFile,
-  imageFolder,
-  printFacts,
-  textExtension,
-  textFile,
-  titlePageText,
-} from "./local-files";
+import { exportedDocument, fdxFile, imageFolder, printFacts, textExtension, textFile } from "./local-files";
 import { exportAddress, exportRequest, shownSnapshotId, wordsOfFile, writersClock } from "./request";
 import type { BuiltFile } from "./save-file";
 
@@ -53,7 +43,6 @@ declare module "@client/core/loop/events" {
     ":scripts/export": ExportForm & Waiting & { readonly topic?: Topic; readonly "server-fdx?"?: boolean };
     ":scripts/export-cards": { readonly format?: ExportForm["treatment-export-format"] };
     ":scripts/export-comments": null;
-    ":scripts/load-desk-export": { readonly "script-id": ScriptId; readonly "draft-id": DraftId };
     ":scripts/desk-export-loaded": {
       readonly "script-id": ScriptId;
       readonly "draft-id": DraftId;
@@ -205,48 +194,33 @@ handle(":scripts/export-cards", (context, payload) =>
 
 handle(":scripts/export-comments", (context) => startExport(context, { format: ":comments" }));
 
-// The desk knows a script by its record only. The title page may name a revision, which follows from the snapshots.
+// The desk knows a script by its record only.
 handle(":scripts/desk-export", ({ state }, { "script-id": scriptId }) => {
   const script = findScript(state, scriptId);
   const draftId = script && draftToOpen(script, undefined);
   if (!draftId) return { dispatch: [event(":export/failed")] };
-  const next = event(":scripts/load-desk-export", { "script-id": scriptId, "draft-id": draftId });
   return {
-    subscribe: [{ route: question(":snapshots/for-draft", draftId), then: next, "on-error": next }],
+    http: {
+      method: ":post",
+      uri: "/data",
+      params: { query: [":drafts", draftId], topic: state.topic ?? null },
+      then: event(":scripts/desk-export-loaded", { "script-id": scriptId, "draft-id": draftId }),
+      "on-error": event(":export/failed"),
+    },
   };
 });
 
-handle(":scripts/load-desk-export", ({ state }, of) => ({
-  http: {
-    method: ":post",
-    uri: "/data",
-    params: { query: [":drafts", of["draft-id"]], topic: state.topic ?? null },
-    then: event(":scripts/desk-export-loaded", of),
-    "on-error": event(":export/failed"),
-  },
-}));
-
 handle(
   ":scripts/desk-export-loaded",
-  ({ state, now, text }, { "script-id": scriptId, "draft-id": draftId, reply }) => {
+  ({ state, text }, { "script-id": scriptId, "draft-id": draftId, reply }) => {
     const draft = lookup(reply, [":drafts", draftId]);
     if (!draft?.document) return { dispatch: [event(":export/failed")] };
     const document = shownPart(draft.document, draft.info?.["excerpt-config"]);
-    const script = findScript(state, scriptId) ?? {};
-    const facts = {
-      script,
-      settings: { words: wordsOfFile(text), ...writersClock(now) },
-      now: new Date(now),
-      draft: { description: draft.description ?? "" },
-      "revision-name": revisionOf(script.info?.production, draftSnapshots(state, draftId), undefined),
-    };
     return save({
-      title: script.title?.trim() || "untitled",
+      title: findScript(state, scriptId)?.title?.trim() || "untitled",
       ext: textExtension(state),
       format: ":fountain",
-      body:
-        titlePageText(state, facts) +
-        deskExportText({ document, "image-folder": imageFolder(scriptId) }, facts.settings.words),
+      body: deskExportText({ document, "image-folder": imageFolder(scriptId) }, wordsOfFile(text)),
     });
   },
 );

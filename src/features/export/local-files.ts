@@ -52,7 +52,7 @@ export function printFacts(state: State, topic: ExportTopic, settings: ExportReq
 }
 
 /** Of a screenplay; a document has its title in the text. */
-export const titlePageText = (state: State, facts: PrintFacts): string =>
+const titlePageText = (state: State, facts: PrintFacts): string =>
   isDocumentFlavour(state) ? "" : fountainTitlePage(facts.script, frontOf(facts));
 
 export function textFile(state: State, document: Document, facts: PrintFacts): BuiltFile {

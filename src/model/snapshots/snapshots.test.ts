@@ -24,13 +24,14 @@ test.each([
   ["an autosave of it", "d", "Pink"],
   ["what is filed as Blue", "c", "Blue"],
   ["an autosave before that", "b", "Blue"],
+  ["the very first text", "0", "White"],
 ])("the pages of %s name the revision that they belong to", (_, id, label) => {
   const order = ["White", "Blue", "Pink"];
   const revisions = dict(order.map((each) => [each, { id: each, label: each, color: each.toLowerCase() }]));
   const production = { "base-revision-id": "White", "revision-order": order.slice(1), revisions };
-  const list = ["d", "c=Blue", "b", "a=White"].map((each) => {
+  const list = ["d", "c=Blue", "b", "a=White", "0"].map((each) => {
     const [name, filed] = each.split("=");
-    return { id: name, info: { "revision-id": filed } } as Snapshot;
+    return { id: name, "revision-color": filed?.toLowerCase(), info: { "revision-id": filed } } as Snapshot;
   });
   const shown = list.find((each) => each.id === id);
   expect(revisionOf(production, list, shown).label).toBe(label);

@@ -119,16 +119,17 @@ export function currentRevision(production: ProductionRevisions | undefined, all
   return { color: nextRevisionColor(all, ["white"]) ?? "blue", label: undefined };
 }
 
-/** What a printed version belongs to: the revision that it is filed as, or else the one that was being written. */
+/** What a shown or printed version belongs to: the first revision that was filed since, or else the one being written. */
 export function revisionOf(
   production: ProductionRevisions | undefined,
   all: Snapshots,
   shown: Snapshot | undefined,
-) {
-  if (!shown) return currentRevision(production, all);
-  const { color = shown["revision-color"], label } =
-    productionRevision(production, shown.info["revision-id"]) ?? {};
-  return color ? { color, label } : currentRevision(production, startingAt(all, shown.id));
+): { readonly color: string; readonly label: string | undefined } {
+  const since = all.slice(0, all.findIndex(({ id }) => id === shown?.id) + 1);
+  const filed = since.findLast((snapshot) => snapshot["revision-color"]);
+  if (!filed?.["revision-color"]) return currentRevision(production, all);
+  const revision = productionRevision(production, filed.info["revision-id"]);
+  return { color: revision?.color ?? filed["revision-color"], label: revision?.label };
 }
 
 /** The revision that colours a page, with the time when it was filed; the one that is being written has none yet. */

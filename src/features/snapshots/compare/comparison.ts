@@ -21,12 +21,7 @@ import { snapshotHunks } from "@model/diff/hunks";
 import { withWriters } from "@model/diff/writers";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { roleAllows } from "@model/sharing/rights";
-import {
-  productionRevision,
-  revisionRange,
-  type Snapshot,
-  snapshotsBetween,
-} from "@model/snapshots/snapshots";
+import { revisionOf, revisionRange, type Snapshot, snapshotsBetween } from "@model/snapshots/snapshots";
 import {
   draftSnapshots,
   fetchIndex,
@@ -332,13 +327,14 @@ handle(":snapshots/set-display", ({ state }) => {
   const record = all.find(({ id }) => id === shownId);
   const [document, base] = [snapshotDocument(state, shownId), snapshotDocument(state, baseId)];
   if (!isSnapshotTopic(state.topic) || state.edit?.loading !== ":done" || !record || !document) return;
-  const revision = productionRevision(productionOf(state), record.info["revision-id"]);
-  const color = revision?.color ?? record["revision-color"];
+  const { color, label } = revisionOf(productionOf(state), all, record);
   const range = shownRange(state);
   const known = foldSnapshotAnalyses(range);
   const branch = reverted ?? { document, "change-id": record["change-id"] };
   // White pages are the text that revisions begin from.
-  const isMarked = base && (color !== "white" || state.topic?.[0] === ":snapshots/compare-current");
+  const isMarked =
+    base &&
+    (!record["revision-color"] || color !== "white" || state.topic?.[0] === ":snapshots/compare-current");
   return mergeEffects(
     isMarked ? showComparison(state, base, branch.document, known) : showPlain(state, document),
     {
@@ -348,8 +344,8 @@ handle(":snapshots/set-display", ({ state }) => {
           branch,
           "snapshots-in-range": setOf(range.map(({ id }) => id)),
         }),
-        setAt([":edit", ":revision-color"], color ?? record["next-color"]),
-        setAt([":edit", ":revision-label"], revision?.label),
+        setAt([":edit", ":revision-color"], color),
+        setAt([":edit", ":revision-label"], label),
         setAt([":edit", ":revert-mode?"], mayRevert(state)),
         { p: [":edit"], unset: ":snapshots/nav-changes" },
       ],
