@@ -7,6 +7,8 @@ export type NoteOrigin = { readonly "note-id": ParagraphId; readonly "paragraph-
 export type FirstDraftInfo = {
   readonly status?: ":loading" | ":error" | ":done";
   readonly "accepted-at"?: Date | null;
+  /** While it loads: there is a draft already, which stays good if the changes to it fail. */
+  readonly "changing?"?: boolean;
 };
 
 export type PromptKey =

@@ -12,8 +12,8 @@ export type Asked = {
 };
 
 /**
- * A text to stream, a status to refuse with, a text whose stream ends too early, one with its sources, one with a pause before each piece, or
- * the seconds that a busy model asks to be left alone.
+ * A text to stream, a status to refuse with, a text whose stream ends too early, one with its sources, one with a pause
+ * before each piece, or the seconds that a busy model asks to be left alone.
  */
 export type Scripted =
   | string

@@ -3,6 +3,7 @@
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { firstDraftInfo, noteById, notesPath, removeDeepOps } from "@model/notes/note-ops";
+import type { FirstDraftInfo } from "@model/notes/types";
 import type { Operations } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
 import { forgetWith } from "@service/accounts/forgetting";
@@ -58,12 +59,14 @@ export function endFilling(author: Author, noteId: ParagraphId, build: Build): v
   });
 }
 
-export const draftStatusOps = (state: HoldsDocument, noteId: ParagraphId, status: string): Operations =>
-  setFieldOps(noteById(state, noteId), [":info", ":draft-info"], { status });
+export const draftInfoOps = (state: HoldsDocument, noteId: ParagraphId, info: FirstDraftInfo): Operations =>
+  setFieldOps(noteById(state, noteId), [":info", ":draft-info"], info);
 
 function failureOps(state: HoldsDocument, noteId: ParagraphId): Operations {
   const note = noteById(state, noteId);
-  if (firstDraftInfo(note).status === ":loading") return draftStatusOps(state, noteId, ":error");
+  const { "changing?": isChanging, ...info } = firstDraftInfo(note);
+  if (info.status === ":loading")
+    return draftInfoOps(state, noteId, isChanging ? { ...info, status: ":done" } : { status: ":error" });
   if (!note?.source?.["processing?"]) return [];
   const { "content-id": contentId, "source-type": type = ":file" } = note.source;
   return [
@@ -73,8 +76,8 @@ function failureOps(state: HoldsDocument, noteId: ParagraphId): Operations {
   ];
 }
 
-export const failFilling = (author: Author, noteId: ParagraphId): void =>
-  endFilling(author, noteId, (state) => failureOps(state, noteId));
+export const failFilling = (author: Author, noteId: ParagraphId, cleanUp: Build = () => []): void =>
+  endFilling(author, noteId, (state) => [...cleanUp(state), ...failureOps(state, noteId)]);
 
 const waits = (note: Paragraph): boolean =>
   Boolean(note.source?.["processing?"]) || firstDraftInfo(note).status === ":loading";

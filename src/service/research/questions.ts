@@ -6,7 +6,7 @@ import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { ChatMessage } from "@model/notes/conversation";
 import { conversationOf } from "@model/notes/conversation";
-import { appendOps, bodyOf, isEmptyLine, newNoteOps, noteById } from "@model/notes/note-ops";
+import { appendOps, bodyOf, firstDraftInfo, isEmptyLine, newNoteOps, noteById } from "@model/notes/note-ops";
 import { citationBlock, findPassage } from "@model/notes/quotations";
 import type { Account } from "@service/accounts/records";
 import { type Model, ModelFailure } from "@service/ai/model";
@@ -14,7 +14,7 @@ import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import {
   beginFilling,
-  draftStatusOps,
+  draftInfoOps,
   endFilling,
   failFilling,
   isBeingFilled,
@@ -164,7 +164,9 @@ async function writeFirstDraft(asking: Asking): Promise<object> {
   } as const;
   const writer = answerWriter(author, id, { read: (line) => draftedLine(line, facts) });
   let isCut = false;
-  beginFilling(author, id, () => (existing ? draftStatusOps(state, id, ":loading") : newNoteOps(note).ops));
+  const isChange = earlier.length > 0;
+  const changing = { ...firstDraftInfo(existing), status: ":loading", "changing?": isChange } as const;
+  beginFilling(author, id, () => (existing ? draftInfoOps(state, id, changing) : newNoteOps(note).ops));
   try {
     await runFor(asking, id, async (model, signal) => {
       const room = model.contextCharacters;
@@ -179,18 +181,15 @@ async function writeFirstDraft(asking: Asking): Promise<object> {
       const given = firstDraftBrief(beat, texts, room * 0.4);
       isCut = given.isCut;
       const brief: ChatMessage = { role: "user", content: given.text };
-      const messages = earlier.length > 0 ? [brief, ...revision] : [brief];
+      const messages = isChange ? [brief, ...revision] : [brief];
       const system = firstDraftSystem(state, room * 0.1);
       writer.finish(await model.ask({ use: "default", system, messages, signal, onText: writer.onText }));
     });
   } catch (error) {
-    // A request for changes that fails leaves a draft that is still good.
-    if (earlier.length > 0)
-      endFilling(author, id, (now) => [...writer.removalOps(now), ...draftStatusOps(now, id, ":done")]);
-    else failFilling(author, id);
+    failFilling(author, id, isChange ? writer.removalOps : undefined);
     throw error;
   }
-  endFilling(author, id, (now) => draftStatusOps(now, id, ":done"));
+  endFilling(author, id, (now) => draftInfoOps(now, id, { status: ":done" }));
   return {
     "cut?": isCut,
     replaced: earlier.map(({ id: oldId, content }) => ({ id: oldId, content: { t: content?.t ?? "" } })),

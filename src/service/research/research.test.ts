@@ -1,14 +1,17 @@
 import { randomUUID } from "node:crypto";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
-import { bodyOf, firstDraftInfo, newNoteOps } from "@model/notes/note-ops";
+import type { Paragraph } from "@model/document/paragraph";
+import { bodyOf, firstDraftInfo, newNoteOps, notesPath } from "@model/notes/note-ops";
 import { quotationText } from "@model/notes/quotations";
+import { insertOp } from "@model/outline/beat-ops";
+import { setFieldOps } from "@model/outline/cards";
 import { type Scripted, testModel } from "@service/ai/test-model";
 import { openedDraft } from "@service/notes/test-draft";
 import { testService } from "@service/test-client";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 
-let answer: Scripted = "";
-const model = await testModel(() => answer);
+let answer: Scripted | (() => Promise<Scripted>) = "";
+const model = await testModel(() => (typeof answer === "function" ? answer() : answer));
 const service = await testService({ model: model.settings });
 const { client, writer, topic, settled, state, note, texts } = await openedDraft(service, "Ada");
 afterAll(async () => {
@@ -32,7 +35,7 @@ function ask(scripted: Scripted, fields: object) {
   return client.next(":research.backend/done");
 }
 
-function draft(scripted: Scripted, fields: object) {
+function draft(scripted: typeof answer, fields: object) {
   answer = scripted;
   client.send(":ai.first-draft/question", { topic, ...fields });
   return client.next(":ai.first-draft.backend/done");
@@ -116,4 +119,25 @@ test("a first draft names its facts, follows the style note, and outlives a fail
     "parent-note-id": parent,
   });
   expect(firstDraftInfo(note(failing)).status).toBe(":error");
+});
+
+test("changes that fail, or are never finished, leave an accepted draft as good as it was", async () => {
+  const parent = await noteWith({}, "Silt");
+  const id = randomUUID();
+  await draft("Sheep graze there.", { "draft-note-id": id, "parent-note-id": parent });
+  const accepted = { status: ":done", "accepted-at": new Date(0) };
+  writer.write(...setFieldOps(note(id), [":info", ":draft-info"], accepted));
+  await settled();
+  let unfinished: Paragraph | undefined;
+  const failure = async () => {
+    await vi.waitUntil(() => firstDraftInfo(note(id)).status === ":loading");
+    unfinished = note(id);
+    return 400;
+  };
+  await draft(failure, { "draft-note-id": id, question: "Shorter" });
+  expect(firstDraftInfo(note(id))).toEqual(accepted);
+  // As undo brings back a draft that was deleted meanwhile.
+  const back = { ...unfinished!, id: randomUUID(), "paragraph-order": [] };
+  writer.write(insertOp(notesPath, null, [back]));
+  await expect.poll(() => firstDraftInfo(note(back.id))).toEqual(accepted);
 });
