@@ -144,6 +144,25 @@ test("a day gets one copy of its own, and the others show the default until it i
   await window.until(() => layout(window)?.["template-id"] === builtInTemplate.id);
 });
 
+test("a copied schedule begins with the sheets of the real one, and what is changed there stays there", async () => {
+  const { window, days } = await newSchedule(ada);
+  await edit(window, days[0]);
+  send(window, typing(window, "Life jackets"));
+  await saved(window);
+  const [real] = scheduleBoards(window.state);
+  send(window, event(":schedule/duplicate-board", { "board-id": real!.id }));
+  const copy = scheduleBoards(window.state).find(({ id }) => id !== real!.id)!;
+  const [copiedDay] = boardDayIds(window.state, copy.id);
+  await edit(window, copiedDay!);
+  expect(words(window)).toBe("Life jackets");
+  send(window, typing(window, "Try-out"), save);
+  await saved(window);
+
+  send(window, event(":schedule/open-board", { "board-id": real!.id }));
+  await show(window, days[0]);
+  expect(words(window)).toBe("Life jackets");
+});
+
 test("edits outlive lost answers and a crash without a connection, and make no copy", async () => {
   const { window, browser, schedule, days } = await newSchedule(ada);
   await edit(window, days[0]);
