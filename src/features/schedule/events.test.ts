@@ -260,6 +260,12 @@ test("a drag moves what is selected in sight, and a group's strips of that day o
   expect(plan()).toEqual(["0 1 3", "", "2"]);
   await move(strips[0], days[1]);
   expect(plan()).toEqual(["3", "0 1", "2"]);
+  // The inbox is another place than the board's head.
+  await edits(event(":schedule/unschedule-strip", { "strip-id": strips[1] }));
+  await edits(event(":schedule/drop-strip", { "row-id": strips[0], list: ":board-order" }));
+  await move(strips[1], days[1]);
+  expect(plan()).toEqual(["3", "1", "2"]);
+  await move(strips[0], days[1]);
   window.app.dispatch(event(":schedule/select-row", { "row-id": null }));
 });
 

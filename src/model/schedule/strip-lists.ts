@@ -217,12 +217,16 @@ export function movingUnits(
   boardId: ParagraphId | undefined,
 ): ReadonlyMap<ParagraphId, string> {
   const units = new Map<ParagraphId, string>();
-  let dayId = "";
-  for (const id of [...inboxOrder(state, boardId), ...boardOrder(state, boardId)]) {
-    if (dayById(state, id)) dayId = id;
-    const groupId = stripById(state, id)?.["group-id"];
-    units.set(id, groupId ? `${groupId} ${dayId}` : id);
-  }
+  const add = (ids: readonly ParagraphId[], start: string) => {
+    let place = start;
+    for (const id of ids) {
+      if (dayById(state, id)) place = id;
+      const groupId = stripById(state, id)?.["group-id"];
+      units.set(id, groupId ? `${groupId} ${place}` : id);
+    }
+  };
+  add(inboxOrder(state, boardId), "inbox");
+  add(boardOrder(state, boardId), "before the first day");
   return units;
 }
 
