@@ -18,7 +18,7 @@ import { type ExportForm, type ExportRequest, hasFaultyRange } from "@model/file
 import { outlineData } from "@model/files/outline-data";
 import { hidesOutline, shownOutlineForm, shownPart } from "@model/merge/shown-part";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
-import { withEpisodes, withSeasonCards } from "@model/outline/with-series";
+import { seasonCardsIn, withCards, withEpisodes } from "@model/outline/with-series";
 import type { LocalPdfRequest } from "@model/print/local-request";
 import { outlineSource } from "@model/print/print-outline";
 import { flavourId } from "@model/product/build";
@@ -93,7 +93,8 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
 /** With what the board shows of the series. An earlier season outline still holds what has become episodes since. */
 function inSeries({ edit }: State, document: Document, isEarlier: boolean): Document {
   if (hidesOutline(edit?.draft?.info?.["excerpt-config"])) return document;
-  if (!edit?.["bible?"]) return withSeasonCards(document, edit?.bible?.document);
+  const season = edit?.bible?.document;
+  if (!edit?.["bible?"]) return season ? withCards(document, seasonCardsIn(document, season)) : document;
   const { episodes = [], "hidden-episodes": hidden = [] } = edit.outline ?? {};
   return isEarlier ? document : withEpisodes(document, [...episodes, ...hidden]);
 }

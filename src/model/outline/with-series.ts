@@ -2,7 +2,7 @@
 
 import { dictById, lookup, merge } from "@model/data";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { keysOn } from "./cards";
+import { type ElementKind, keysOn } from "./cards";
 import { actsOf, beatAndInboxOrder } from "./outline";
 import { type Episode, seasonColumns, shownColumns } from "./season";
 
@@ -35,22 +35,38 @@ export function withEpisodes(document: Document, episodes: readonly Episode[]): 
   };
 }
 
-/** A script of the series with the season's cards that its beats name. */
-export function withSeasonCards(document: Document, season: Document | undefined): Document {
+/** What any reader of a beat may see of a card of the season: the rest of it stays in the season outline. */
+export const lookOf = ({ id, kind, title, color, gender, ie }: Paragraph): Paragraph => ({
+  id,
+  kind,
+  ...(title && { title }),
+  ...(color && { color }),
+  ...(gender && { gender }),
+  ...(ie && { ie }),
+});
+
+/** The season's storylines, characters and locations that the beats of a script name, in the season's order. */
+export function seasonCardsIn(document: Document, season: Document): readonly Paragraph[] {
   const beats = orderParagraphs({ document }, null, beatAndInboxOrder({ document }));
   const named = new Set(beats.flatMap(({ refs }) => keysOn(refs)));
-  const { plots, characters, locations } = document.outline ?? {};
-  const missing = (list: "plots" | "characters" | "locations") =>
-    (season?.outline?.[list] ?? []).filter((id) => named.has(id) && !lookup(document.paragraphs, id));
-  const outline = {
-    plots: [...(plots ?? []), ...missing("plots")],
-    characters: [...(characters ?? []), ...missing("characters")],
-    locations: [...(locations ?? []), ...missing("locations")],
-  };
-  const cards = orderParagraphs({ document: season }, null, Object.values(outline).flat());
+  const { plots = [], characters = [], locations = [] } = season.outline ?? {};
+  return orderParagraphs({ document: season }, null, [...plots, ...characters, ...locations]).filter(
+    ({ id }) => named.has(id) && !lookup(document.paragraphs, id),
+  );
+}
+
+export function withCards(document: Document, cards: readonly Paragraph[]): Document {
+  if (cards.length === 0) return document;
+  const { plots = [], characters = [], locations = [] } = document.outline ?? {};
+  const added = (kind: ElementKind) => cards.flatMap((card) => (card.kind === kind ? card.id : []));
   return {
     ...document,
-    paragraphs: merge(dictById(cards), document.paragraphs),
-    outline: { ...document.outline, ...outline },
+    paragraphs: merge(document.paragraphs, dictById(cards)),
+    outline: {
+      ...document.outline,
+      plots: [...plots, ...added(":outline/plot")],
+      characters: [...characters, ...added(":outline/character")],
+      locations: [...locations, ...added(":outline/location")],
+    },
   };
 }

@@ -2,6 +2,7 @@ import { compareNames, dict, type Path } from "@model/data";
 import { implies, type Role } from "@model/sharing/roles";
 import { keepersOf, keepForMembers } from "@service/accounts/closing/heirs";
 import { finishInTurns } from "@service/in-turns";
+import { takeCardsAlong } from "@service/outline/season-cards";
 import { takeTagsAlong } from "@service/production/moved-tags";
 import {
   type ActionReply,
@@ -248,6 +249,7 @@ serveAction(":scripts/move-to-project", async (request, params, { script: given 
     keepForMembers(store, script, keepers, project.id);
     const change = { scriptId: script.id, from: script["project-id"], to: project.id, accountId: account.id };
     takeTagsAlong(request, change);
+    takeCardsAlong(request, change);
     takeStatusesAlong(request, change);
     if (script.info["schedule?"] && !scheduleOf(request, project))
       store.put(":projects", project.id, { ...project, "schedule-script-id": script.id });

@@ -209,12 +209,31 @@ describe("a series", () => {
     expect((await ben.ask([":scripts", episode?.["script-id"]]))["role"]).toBe("author");
   });
 
+  /** A character of the season, whom an episode's beat names. */
+  async function writeHero(bible: string, episode: Episode): Promise<void> {
+    const hero = newParagraph(":outline/character", { title: { t: "Hero" }, content: { t: "A secret" } });
+    await edit(bible, [":insert-paragraphs-after", { path: listPath("characters"), paragraphs: [hero] }]);
+    await edit(episode["draft-id"], ...setFieldOps(episode.beats[0]!, ":refs", dict([[hero.id, true]])));
+  }
+
+  test("the names of the season's cards go along with an episode, and nothing else of them", async () => {
+    const { bible, first } = await season();
+    await writeHero(bible, first);
+    const scope = { "draft-id": first["draft-id"], outline: true };
+    const review = thenOf(await ada.mutate(":reviews/create", scope))["review-id"];
+    const reviewed = await ada.ask([":reviews/data", review]);
+    const project = thenOf(await ada.mutate(":projects/create", { name: "Elsewhere" }))["project-id"];
+    await ada.mutate(":scripts/move-to-project", { "script-id": first["script-id"], "project-id": project });
+    for (const document of [reviewed["document"] as Document, (await head(first["draft-id"])).document]) {
+      const cards = orderParagraphs({ document }, listPath("characters"));
+      expect(cards.map(({ title, content }) => [title?.t, content?.t])).toEqual([["Hero", undefined]]);
+    }
+  });
+
   test("a printed outline has what its board shows of the series", async () => {
     const { bible, project, first } = await season();
     await writeActs(bible, "C");
-    const hero = newParagraph(":outline/character", { title: { t: "Hero" } });
-    await edit(bible, [":insert-paragraphs-after", { path: listPath("characters"), paragraphs: [hero] }]);
-    await edit(first["draft-id"], ...setFieldOps(first.beats[0]!, ":refs", dict([[hero.id, true]])));
+    await writeHero(bible, first);
     await share(ada, ben, { "script-id": project["bible-id"] });
     await share(ada, ben, { "script-id": first["script-id"] });
     const toggles = setOf<OutlineToggle>([":show-title", ":show-chars-names", ":show-page-number"]);

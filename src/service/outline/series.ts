@@ -14,7 +14,7 @@ import { elementLists, listPath } from "@model/outline/cards";
 import { actsOf, boardBeats, headingsWithin, sectionIds } from "@model/outline/outline";
 import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
-import { withEpisodes, withSeasonCards } from "@model/outline/with-series";
+import { withCards, withEpisodes } from "@model/outline/with-series";
 import { implies } from "@model/sharing/roles";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
@@ -47,18 +47,12 @@ import { changeAccess } from "@service/sharing/change-access";
 import { isGuest } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { changeOutline, outlineOf } from "./drafts";
+import { bibleFor, mayRead, seasonCards } from "./season-cards";
 
 const MOST_EPISODES = 1000;
 
 const elementsOf = (state: HoldsOutline) =>
   Object.values(elementLists).flatMap((list) => orderParagraphs(state, listPath(list)));
-
-function mayRead({ store }: Service, accountId: string, script: Script): boolean {
-  const draft = store.get(":drafts", script["master-id"]);
-  return (
-    draft !== undefined && !script["deleted-at"] && draftRole(store, accountId, draft, script) !== undefined
-  );
-}
 
 /** All that have a place in the season, also those that were archived or deleted. */
 const numberedScripts = ({ store }: Service, bible: Script): readonly Script[] =>
@@ -125,18 +119,10 @@ function sharedPartOf(state: HoldsOutline): Document {
   };
 }
 
-/** Nothing for whoever may not read it, and for the season outline itself. */
-function bibleFor(service: Service, accountId: string, script: Script): Script | undefined {
-  const { store } = service;
-  const found = store.get(":scripts", store.get(":projects", script["project-id"])?.["bible-id"]);
-  const isShared = found && found.id !== script.id && found["project-id"] === script["project-id"];
-  return isShared && mayRead(service, accountId, found) ? found : undefined;
-}
-
 // Whoever may read only this script gets nothing, and no error.
 serveQuery(":outline/bible", (request, id) => {
   const { script } = scriptFor(request.store, request.account.id, String(id), "readonly");
-  const found = bibleFor(request, request.account.id, script);
+  const found = bibleFor(request, request.account.id, script.id, script["project-id"]);
   const path: Path = [":outline/bible", script.id];
   if (!found) return dict([[path, {}]]);
   const bible = {
@@ -160,8 +146,8 @@ export async function outlineInSeries(
     const { episodes, hidden } = await episodesFor(service, accountId, script);
     return withEpisodes(document, [...episodes, ...hidden]);
   }
-  const bible = bibleFor(service, accountId, script);
-  return bible ? withSeasonCards(document, sharedPartOf(outlineOf(service, bible["master-id"]))) : document;
+  const bible = bibleFor(service, accountId, script.id, script["project-id"]);
+  return bible ? withCards(document, seasonCards(service, bible, document)) : document;
 }
 
 function createEpisode(

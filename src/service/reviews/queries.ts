@@ -1,8 +1,10 @@
 import { dict, type Path, values } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { lookOf, withCards } from "@model/outline/with-series";
 import { cutDocument, marksIn } from "@model/reviews/cut-document";
 import type { ReviewData } from "@model/reviews/review";
 import { tagsOfScript } from "@service/comments/records";
+import { bibleFor, seasonCards } from "@service/outline/season-cards";
 import { type Request, servePublicQuery, serveQuery } from "@service/requests/registry";
 import { isText, notFound } from "@service/requests/request-checks";
 import type { Entry } from "@service/sharing/levels";
@@ -29,10 +31,20 @@ function tagsShown(store: Store, review: StoredReview, document: Document) {
     .map(({ id, label, color }) => ({ id, label, color }));
 }
 
-function dataEntries({ store, documents }: Service, review: StoredReview): Entry[] {
-  const whole = documents.at(review["draft-id"], review["change-id"]);
+/** Its beats name cards of the season, too: as far as whoever asked for the review may read these. */
+function reviewedDocument(service: Service, review: StoredReview): Document {
+  const whole = service.documents.at(review["draft-id"], review["change-id"]);
   if (!whole) throw notFound();
-  const document = cutDocument(whole, review);
+  const { "script-id": id, "requested-by": requesterId } = review;
+  const projectId = service.store.get(":scripts", id)?.["project-id"];
+  const bible = review.outline ? bibleFor(service, requesterId, id, projectId) : undefined;
+  const cards = bible ? seasonCards(service, bible, cutDocument(whole, review)) : [];
+  return cutDocument(withCards(whole, cards.map(lookOf)), review);
+}
+
+function dataEntries(service: Service, review: StoredReview): Entry[] {
+  const { store } = service;
+  const document = reviewedDocument(service, review);
   const tags = tagsShown(store, review, document);
   const data: ReviewData = {
     document,

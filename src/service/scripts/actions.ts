@@ -4,6 +4,7 @@ import { keepersOf, passScriptOn } from "@service/accounts/closing/heirs";
 import { endOfRegret, removeLater, removePrivateCopies } from "@service/accounts/closing/removals";
 import { finishInTurns } from "@service/in-turns";
 import { notify } from "@service/notifications/notify";
+import { takeCardsAlong } from "@service/outline/season-cards";
 import { askedBy } from "@service/requests/news";
 import {
   type ActionReply,
@@ -150,6 +151,8 @@ function leaveScript(request: SignedIn, script: Script, keepers: ReadonlySet<str
       store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
   removePrivateCopies(request, script.id, account.id, endOfRegret());
   const { "assigned-to": _, ...info } = script.info;
+  if (isMember)
+    takeCardsAlong(request, { scriptId: script.id, from: script["project-id"], accountId: account.id });
   const place = isMember && { "project-id": null, "folder-id": null };
   passScriptOn(store, store.put(":scripts", script.id, { ...script, info, ...place }), keepers);
 }

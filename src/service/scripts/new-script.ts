@@ -6,6 +6,7 @@ import { firstDocument } from "@service/drafts/first-document";
 import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { starterScripts } from "@service/drafts/starter-scripts";
+import { takeCardsAlong } from "@service/outline/season-cards";
 import { takeTagsAlong } from "@service/production/moved-tags";
 import { inLastStep } from "@service/requests/once";
 import { type HttpAnswer, serveRoute } from "@service/requests/registry";
@@ -140,6 +141,7 @@ serveRoute("POST /scripts", async (request) => {
     });
     const move = { scriptId: script.id, from: copied?.["project-id"], to: script["project-id"] };
     takeTagsAlong(request, { ...move, accountId: account.id });
+    takeCardsAlong(request, { ...move, accountId: account.id });
     takeStatusesAlong(request, move);
     const own = copiedId ? elementSettings(account.settings, copiedId) : start?.userSettings;
     keepUserSettings(request, account.id, script.id, own);
