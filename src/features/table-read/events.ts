@@ -44,6 +44,8 @@ declare module "@client/core/loop/events" {
     ":table-read/stop": { readonly "soft?"?: boolean };
     ":table-read/resume": null;
     ":table-read/set-current": { readonly "paragraph-id": ParagraphId | undefined };
+    /** What follows the line that sounds is chosen anew. */
+    ":table-read/settings-changed": null;
     /** Asks for the clips from the cursor on. */
     ":table-read/fill-buffer": null;
     ":table-read/audios-ready": OfRead & { readonly audios: readonly ReadyAudio[] };

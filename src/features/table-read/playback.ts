@@ -2,6 +2,7 @@
 
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { followState } from "@client/core/loop/state-followers";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isChannelConnected, sceneIds } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -29,7 +30,7 @@ import {
   sceneOf,
 } from "@model/table-read/reading";
 import type { ReadyAudio } from "./events";
-import { forgetRead, loading, toast } from "./starting";
+import { forgetRead, loading, orderOf, toast } from "./starting";
 import { type AudioItem, changes, isListener, readingOf, readPath, readSettings, tableRead } from "./state";
 
 const BUFFER_LENGTH = 5;
@@ -94,6 +95,24 @@ handle(":table-read/fill-buffer", (context) => {
       ...(audios.length > 0 ? [event(":table-read/audios-ready", { audios, "read-id": readId })] : []),
       ...(ids.length > 0 ? generate() : []),
     ],
+  };
+});
+
+followState((before, now) => {
+  if (!tableRead(now).order) return [];
+  const [old, settings] = [readSettings(before), readSettings(now)];
+  const isSame = (["vocalized", "no-autoplay-next?"] as const).every((key) => old[key] === settings[key]);
+  return [!isSame && event(":table-read/settings-changed")];
+});
+
+handle(":table-read/settings-changed", ({ state }) => {
+  const { order = [], cursor = 0, errored, "once?": isOnce } = tableRead(state);
+  const current = order[cursor];
+  if (!current || isOnce) return undefined;
+  const rest = orderOf(state, current, false).filter((id) => id !== current && !errored?.has(id));
+  return {
+    "apply-ops": changes({ order: [...order.slice(0, cursor + 1), ...rest] }),
+    "dispatch-after": isRunning(state) ? [event(":table-read/fill-buffer")] : [],
   };
 });
 

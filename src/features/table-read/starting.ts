@@ -85,7 +85,7 @@ handle(":table-read/set-current", (_, { "paragraph-id": id }) => ({
   "apply-ops": changes({ "current-id": id ?? null, "current-marks": dict(id ? [[id, true]] : []) }),
 }));
 
-const orderOf = (state: State, start: ParagraphId, isOnce: boolean | undefined) => {
+export const orderOf = (state: State, start: ParagraphId, isOnce: boolean | undefined) => {
   const { vocalized, "no-autoplay-next?": staysInScene } = readSettings(state);
   return playlist(state, { start, isOnce, vocalized, staysInScene });
 };
