@@ -10,6 +10,7 @@ import { earlierIds } from "@model/schedule/operations/versions";
 import {
   boardStripTargets,
   type HoldsScripts,
+  numberInSeries,
   resourceUsageSummaries,
   scriptEpisode,
   scriptIdsInEpisodeOrder,
@@ -50,6 +51,7 @@ declare module "@client/core/views/queries" {
     ":schedule/board-id": () => ParagraphId | undefined;
     ":schedule/board-ids": () => readonly ParagraphId[];
     ":schedule/multiple-scripts?": () => boolean;
+    ":schedule/number-in-series": (number: string, episode: number | undefined) => string;
     /** Those in force on a board; without one, the document's. */
     ":schedule/settings": (boardId?: ParagraphId) => ScheduleSettings;
     /** In the order of their episodes. */
@@ -125,6 +127,7 @@ chosenQuery(":schedule/inbox-sort", "inbox-sort");
 scheduleQuery(":schedule/board-ids", (shown) => idsOf(scheduleBoards(shown)));
 scheduleQuery(":schedule/earlier-ids", earlierIds);
 scheduleQuery(":schedule/multiple-scripts?", ({ document }) => size(document?.scripts) > 1);
+scheduleQuery(":schedule/number-in-series", numberInSeries);
 scheduleQuery(":schedule/settings", (shown, boardId) => boardSettings(shown, boardId));
 
 scheduleQuery(":schedule/scripts", (shown) =>

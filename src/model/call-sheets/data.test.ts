@@ -1,5 +1,6 @@
 import { dict, lookup, newId, setOf, values } from "@model/data";
 import type { Field } from "@model/document/rich-text";
+import { scheduleTargets } from "@model/production/shot-targets";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import {
   boardDayIds,
@@ -73,6 +74,22 @@ test("a day's rows count the move, go on past midnight, give an address once and
   const [day] = onelinerData(source, boardId)["oneliner-days"];
   expect(day?.["day-label"]).toEqual({ "day-number": 1, "total-days": 3, date: "2027-03-15" });
   expect(day?.["board-order"].map(({ address }) => address)).toEqual(["Pier 7", "", ""]);
+});
+
+test("a number that two episodes have is told with the episode", () => {
+  const scripts = dict([
+    ["pilot", { info: { episode: 1 } }],
+    ["second", { info: { episode: 2 } }],
+  ]);
+  const numbersOf = (held: Held) =>
+    onelinerData({ ...source, ...held, scripts }, boardId)["oneliner-days"][0]?.["board-order"].map(
+      (row) => row["strip-number"],
+    );
+  const second = published(state, taggedScript([["INT. ATTIC - DAY", "MARA"]]), {}, "second");
+  expect(numbersOf(state)).toEqual(["1", "2", "3"]);
+  expect(numbersOf(second)).toEqual(["1-1", "1-2", "1-3"]);
+  const shots = scheduleTargets({ ...second, scripts }, boardId, String);
+  expect(shots.map(({ heading }) => heading)).toContain("2-1 - INT. ATTIC - DAY");
 });
 
 test("the cast has its status and contact, and the next day follows", () => {

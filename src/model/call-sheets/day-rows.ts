@@ -15,7 +15,7 @@ import {
 } from "@model/schedule/document";
 import { type DayHeading, dashIfBlank, dayHeading } from "@model/schedule/lookups";
 import { type RowValues, rowValues, sceneOf } from "@model/schedule/row-values";
-import type { HoldsScripts } from "@model/schedule/strip-lists";
+import { type HoldsScripts, numberInSeries } from "@model/schedule/strip-lists";
 import type { Banner, Resource, Strip } from "@model/schedule/types";
 
 /** What the papers of a schedule are made from. */
@@ -89,7 +89,7 @@ function shootRow(source: ReportSource, { strip, values, set, address }: ShotStr
   return {
     id: strip.id,
     type: ":shoot",
-    scene: values["strip-number"],
+    scene: numberInSeries(source, values["strip-number"], values["episode-number"]),
     time: start === undefined ? "" : (source.clock ?? formatMinutes12h)(start + travel),
     duration: values["shoot-duration"] + values["setup-time"],
     cast: dashIfBlank(values.cast),
@@ -146,7 +146,7 @@ export type OnelinerData = {
 const clockOrBlank = (minutes: number | null | undefined): string =>
   typeof minutes === "number" ? clockText(minutes) : "";
 
-function onelinerRow(item: Banner | ShotStrip): OnelinerRow {
+function onelinerRow(source: ReportSource, item: Banner | ShotStrip): OnelinerRow {
   if (!("strip" in item))
     return { id: item.id, synopsis: item.content?.t, "shoot-duration": clockOrBlank(item["shoot-duration"]) };
   const { values, strip, address } = item;
@@ -160,7 +160,7 @@ function onelinerRow(item: Banner | ShotStrip): OnelinerRow {
     pages,
     cast,
     address,
-    "strip-number": values["strip-number"],
+    "strip-number": numberInSeries(source, values["strip-number"], values["episode-number"]),
     "script-day": values["script-day"],
     "shoot-duration": clockOrBlank(values["shoot-duration"]),
   };
@@ -174,7 +174,7 @@ export function onelinerData(source: ReportSource, boardId: ParagraphId | undefi
       "day-label": dayHeading(derived),
       "total-line-count": derived["total-line-count"] ?? 0,
       "shoot-duration": clockOrBlank(derived["shoot-duration"]),
-      "board-order": dayItems(source, ids).map(onelinerRow),
+      "board-order": dayItems(source, ids).map((item) => onelinerRow(source, item)),
     };
   });
   return {

@@ -13,7 +13,12 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import { boardDays, boardSheetIds, itemsOf, sheetById, sheetPlaces } from "@model/schedule/document";
 import { dayLabelText, daySheetIds, sheetNumberText } from "@model/schedule/lookups";
-import { scheduleSheets } from "@model/schedule/strip-lists";
+import {
+  type HoldsScripts,
+  numberInSeries,
+  scheduleSheets,
+  scriptEpisode,
+} from "@model/schedule/strip-lists";
 import type { Sheet } from "@model/schedule/types";
 import type { Breakdown } from "./breakdown";
 import { groupBy } from "./group-by";
@@ -87,8 +92,9 @@ export function sceneTargets(
     : targets;
 }
 
-function sheetTarget(state: HoldsDocument, sheet: Sheet, place: number | undefined): ShotTarget {
-  const number = sheetNumberText(sheet, place);
+function sheetTarget(state: HoldsScripts, sheet: Sheet, place: number | undefined): ShotTarget {
+  const episode = scriptEpisode(state, sheet["script-id"] ?? "") ?? sheet["episode-number"];
+  const number = numberInSeries(state, sheetNumberText(sheet, place), episode);
   return targetOf(
     state,
     { id: sheet.id, kind: ":sheet", heading: headingOf(number, sheet["scene-heading"]?.toUpperCase() ?? "") },
@@ -99,7 +105,7 @@ function sheetTarget(state: HoldsDocument, sheet: Sheet, place: number | undefin
 
 /** The days of a board, then each scene's sheet: the one that the board has, else the latest. */
 export function scheduleTargets(
-  state: HoldsDocument,
+  state: HoldsScripts,
   boardId: ParagraphId | undefined,
   numberedDay: (number: number) => string,
 ): readonly ShotTarget[] {

@@ -1,6 +1,6 @@
 // Sheets and strips in the orders in which lists and pickers show them.
-import { compareNames, type Dict, entries, lookup } from "@model/data";
-import type { HoldsDocument } from "@model/document/paragraph";
+import { compareNames, type Dict, entries, lookup, remembered, size } from "@model/data";
+import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
   boardDayGroups,
@@ -12,11 +12,18 @@ import {
   latestScriptEntries,
   scriptVersions,
   sheetById,
+  sheetPlaces,
   splitDepth,
   stripById,
   userSheetIds,
 } from "./document";
-import { dayLabelText, sheetSceneNumberLabel, stripNumber, stripNumberLabel } from "./lookups";
+import {
+  dayLabelText,
+  sheetNumberText,
+  sheetSceneNumberLabel,
+  stripNumber,
+  stripNumberLabel,
+} from "./lookups";
 import { needsOf, resourceIndexOf } from "./resources";
 import type { Sheet, Strip } from "./types";
 
@@ -46,6 +53,26 @@ export function scriptEpisode(state: HoldsScripts, scriptId: string): number | u
     undefined
   );
 }
+
+/** Whether two scripts of the schedule have scenes of the same number. */
+const sharesNumbers = remembered((document: Document): boolean => {
+  if (size(document.scripts) < 2) return false;
+  const owners = new Map<string, string | null | undefined>();
+  return sheetPlaces({ document }).some(([sheet, place]) => {
+    const number = sheetNumberText(sheet, place);
+    const owner = owners.get(number);
+    owners.set(number, sheet["script-id"]);
+    return Boolean(owner && sheet["script-id"] && owner !== sheet["script-id"]);
+  });
+});
+
+/** "12", or "2-12" with the episode where that alone wouldn't tell the scene. */
+export const numberInSeries = (
+  { document }: HoldsDocument,
+  number: string,
+  episode: number | null | undefined,
+): string =>
+  document && typeof episode === "number" && sharesNumbers(document) ? `${episode}-${number}` : number;
 
 /** By episode, those without one last, then by title. */
 export function scriptIdsInEpisodeOrder(state: HoldsScripts): readonly string[] {

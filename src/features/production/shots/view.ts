@@ -37,6 +37,7 @@ export type ShotListView = {
 
 type Source = {
   readonly document: Document | undefined;
+  readonly scripts: State["scripts"];
   readonly breakdown: Breakdown;
   readonly isSchedule: boolean;
   readonly boardId: ParagraphId | undefined;
@@ -80,6 +81,7 @@ export function shotListView(
   const boardId = state.edit?.schedule?.["board-id"];
   const source = {
     document: state.document,
+    scripts: state.scripts,
     breakdown: breakdownOf(state),
     isSchedule: isScheduleMode(state),
     boardId,
@@ -91,13 +93,14 @@ export function shotListView(
 export function useShotListView(): ShotListView {
   const { text } = useApp();
   const document = useQuery(":breakdown-mode/analysed");
+  const scripts = useQuery(":scripts/all");
   const breakdown = useQuery(":breakdown-mode/analysis");
   const inSchedule = Boolean(useQuery(":drafts/schedule?"));
   const boardId = useQuery(":schedule/opened-board-id");
   const places = useQuery(":analysis/places");
   const targets = useMemo(
-    () => targetsOf({ document, breakdown, isSchedule: inSchedule, boardId, places }, text),
-    [document, breakdown, inSchedule, boardId, places, text],
+    () => targetsOf({ document, scripts, breakdown, isSchedule: inSchedule, boardId, places }, text),
+    [document, scripts, breakdown, inSchedule, boardId, places, text],
   );
   return viewOf(targets, useQuery(":shot-list-mode/state"), inSchedule, text);
 }

@@ -48,6 +48,7 @@ function Chip({ item, groupId, className, style, children }: ChipProps) {
 
 function StripChip({ strip }: { readonly strip: Strip }) {
   const { values } = useScene(strip);
+  const number = useQuery(":schedule/number-in-series", values["strip-number"], values["episode-number"]);
   const { ink, wash } = useGroupLook(strip);
   const style = slugStyle(useQuery(":schedule/view", ":calendar"), values);
   return (
@@ -57,7 +58,7 @@ function StripChip({ strip }: { readonly strip: Strip }) {
       style={style}
       className={classes(ink, wash, strip["omitted?"] && "strike")}
     >
-      <b>{values["strip-number"]}</b> {titleCase(values.set ?? "")}
+      <b>{number}</b> {titleCase(values.set ?? "")}
     </Chip>
   );
 }
