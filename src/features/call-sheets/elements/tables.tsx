@@ -31,17 +31,20 @@ type CellProps = RowProps & {
 
 function CellField({ kind, column: { name, header, "editable?": isBound }, itemId, node, row }: CellProps) {
   const { dispatch, text } = useApp();
-  const { day } = useSheet();
+  const { day, isEditable } = useSheet();
   const label = text(`call-sheet.column/${header}`, header);
   const known = String(row?.[name] ?? "");
   if (isBound && row) {
     // A scene without notes of its own shows its synopsis, and crew without a call of their own that of all.
     const typed = String(row[`own-${name}`] ?? known);
+    // A synopsis can be worked over, but a time is typed anew: the common one must not stay behind it.
+    const isHint = isEditable && kind === "crew";
     return (
       <SheetField
         label={label}
         value={typed}
-        fallback={typedText(node?.props.custom, name) || known}
+        fallback={typedText(node?.props.custom, name) || (isHint ? "" : known)}
+        {...(isHint && { placeholder: known })}
         onType={
           day &&
           ((value) =>
