@@ -231,11 +231,14 @@ test("a project for the breakdown is made once, and opens it in its own script",
   expect(lookup(app.state["waiting-answers"], draft("a"))).toEqual([then]);
 });
 
-test("a translation waits for its draft, and a review takes nobody away", () => {
+test("a translation and a first draft wait for their script, and a review takes nobody away", () => {
   const app = testSystem({ state: stateIn(draft("b")) });
-  const translated = event(":translation-mode/ai-done", { topic: draft("a"), "translation-id": "t1" });
-  app.dispatch(translated);
-  expect(lookup(app.state["waiting-answers"], draft("a"))).toEqual([translated]);
+  const answers = [
+    event(":translation-mode/ai-done", { topic: draft("a"), "translation-id": "t1" }),
+    event(":ai.first-draft.backend/done", { topic: draft("a"), "draft-note-id": "n1" }),
+  ];
+  for (const each of answers) app.dispatch(each);
+  expect(lookup(app.state["waiting-answers"], draft("a"))).toEqual(answers);
   const copy = { "draft-id": "c" as DraftId, "open-merge?": true, message: "Done", topic: draft("a") };
   app.dispatch(event(":ai.edits/finished", copy));
   expect(app.state.topic).toEqual(draft("b"));

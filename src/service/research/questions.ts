@@ -191,6 +191,7 @@ async function writeFirstDraft(asking: Asking): Promise<object> {
   }
   endFilling(author, id, (now) => draftInfoOps(now, id, { status: ":done" }));
   return {
+    topic: [":drafts", author.draftId],
     "cut?": isCut,
     replaced: earlier.map(({ id: oldId, content }) => ({ id: oldId, content: { t: content?.t ?? "" } })),
   };

@@ -1,7 +1,9 @@
 import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { Topic } from "@client/core/routes/topics";
 import { textSetting } from "@client/core/state/accessors";
+import { equal } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { firstDraftInfo, noteById, removeUnchangedOps } from "@model/notes/note-ops";
@@ -16,6 +18,7 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Names the parent when the draft is new. */
     ":ai.first-draft.backend/done": Ending & {
+      readonly topic?: Topic;
       readonly "draft-note-id": ParagraphId;
       readonly "parent-note-id"?: ParagraphId | null;
       /** The notes were too long to be read whole. */
@@ -37,8 +40,10 @@ export const FACT_CHECK = ":research-mode/fact-check-note";
 export const HIGHLIGHTED_FACT = ":ai.first-draft/highlighted-fact";
 const PENDING_FACT = ":ai.first-draft/pending-fact";
 
-handle(":ai.first-draft.backend/done", ({ state, text }, ending) => {
-  const { "draft-note-id": id, "parent-note-id": parentId, replaced = [] } = ending;
+handle(":ai.first-draft.backend/done", ({ state, text, event: then }, ending) => {
+  const { topic, "draft-note-id": id, "parent-note-id": parentId, replaced = [] } = ending;
+  if (topic && !ending["error?"] && !equal(topic, state.topic))
+    return { dispatch: [event(":transition/answer", { topic, then })] };
   const open = event(":notes/select", { id, focus: ":none" });
   const isNews = parentId && !ending["error?"] && noteById(state, id);
   const opens = isNews && researchNoteId(state);
