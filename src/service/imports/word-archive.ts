@@ -2,7 +2,7 @@
 import { UnreadableFile } from "@model/files/import/read-file";
 import { attributeOf, childrenOf, escaped } from "@model/files/xml";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
-import { cutsInPart } from "./suggested-cuts";
+import { suggestedCuts } from "./suggested-cuts";
 import { type CommentThreads, commentThreads, withCommentBookmarks } from "./word-comments";
 import { formulaLine } from "./word-formula";
 import { type WordStyles, withStyle, wordStyles } from "./word-styles";
@@ -199,7 +199,12 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   );
   return {
     styles,
-    cuts: names.filter((name) => PARTS_WITH_TEXT.test(name)).flatMap((name) => cutsInPart(textOf(name))),
+    cuts: suggestedCuts(
+      names
+        .filter((name) => PARTS_WITH_TEXT.test(name))
+        .sort()
+        .map(textOf),
+    ),
     file: Buffer.from(zipSync(Object.fromEntries(said), { level: 0 })),
     threads: commentThreads(textOf("word/comments.xml"), textOf("word/commentsExtended.xml")),
     margins: [...new Set(margins.map((name) => wordsOf(files[name]!)))].filter((text) => /\p{L}/u.test(text)),

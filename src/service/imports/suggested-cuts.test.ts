@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { notedCuts, suggestedCuts } from "./suggested-cuts";
+
+const partOf = (paragraph: string) => `<w:document><w:p>${paragraph}</w:p></w:document>`;
+const cut = (run: string) => `<w:del w:author="Ann"><w:r>${run}</w:r></w:del>`;
+
+test.each([
+  ["in a text box", cut("<w:pict><w:p><w:r><w:t>Aside.</w:t></w:r></w:p></w:pict>"), ["Ann: [Aside.]"]],
+  ["that some programs write as text", cut("<w:t>Gone.</w:t>"), ["Ann: [Gone.]"]],
+  ["in a formula", `<w:r><w:t>So </w:t></w:r>${cut("<m:oMath><m:t>x=1</m:t></m:oMath>")}`, ["Ann: So [x=1]"]],
+  ["that was only an end of a paragraph", "<w:rPr><w:del/></w:rPr><w:r><w:t>Stays.</w:t></w:r>", []],
+])("cut words %s are noted", (_, paragraph, noted) =>
+  expect(suggestedCuts([partOf(paragraph)])).toEqual(noted),
+);
+
+test("the words of a footnote go with its reference", () => {
+  const notes = ["1", "2"].map(
+    (id) => `<w:footnote w:id="${id}"><w:p><w:r><w:t>Note ${id}.</w:t></w:r></w:p></w:footnote>`,
+  );
+  const text = partOf(`${cut('<w:footnoteReference w:id="2"/>')}<w:r><w:footnoteReference w:id="1"/></w:r>`);
+  expect(suggestedCuts([text, `<w:footnotes>${notes.join("")}</w:footnotes>`])).toEqual(["Ann: [Note 2.]"]);
+});
+
+test("a long paragraph is read at once", () => {
+  const pieces = [{ text: "She went home. " }, { text: "Yes. ", "cut-by": "Ann" }];
+  const all = Array.from({ length: 100_000 }, () => pieces).flat();
+  expect(notedCuts(all)).toEqual([`Ann: ${"[Yes. ]".repeat(100_000).trim()}`]);
+});
