@@ -52,3 +52,8 @@ test.each([
 ])("lines that end where their writer ended them stay: %s", (text) => {
   expect(read(text)).toHaveLength(3);
 });
+
+test("a long text without any end of a paragraph is joined at once", () => {
+  const line = "and she went on with the long way home, which was of course. the end";
+  expect(read(`${line}\n`.repeat(20_000))).toEqual([`general: ${`${line} `.repeat(20_000).trim()}`]);
+});

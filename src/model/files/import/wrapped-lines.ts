@@ -28,7 +28,8 @@ export function withoutWrapping(lines: readonly string[]): readonly string[] {
     typed.some((line) => /[.?!]/.test(line));
   if (!isWrapped) return typed;
   const words = wordsInLines(typed);
-  const whole: string[] = [];
+  // In pieces: whoever looks at the end of a text that has just grown copies all of it.
+  const whole: string[][] = [];
   for (const [index, line] of typed.entries()) {
     const above = typed[index - 1];
     const startsSentence = ENDS.test(above ?? "") && /^\P{L}*\p{Lu}/u.test(line);
@@ -36,8 +37,13 @@ export function withoutWrapping(lines: readonly string[]): readonly string[] {
       (above ?? "").length + firstWord(line.trim()).length + 1 < (startsSentence ? 0.95 : 0.86) * width;
     const goesOn =
       above && line && !hadRoom && indentOf(line) <= indentOf(above) && !SIGNS_OF_ITEM.test(line);
-    if (goesOn) whole.push(withNextLine(whole.pop()!, line.trim(), words));
-    else whole.push(line);
+    if (!goesOn) {
+      whole.push([line]);
+      continue;
+    }
+    const [pieces, next] = [whole.at(-1)!, line.trim()];
+    const joined = withNextLine(pieces.pop()!, next, words);
+    pieces.push(joined.slice(0, joined.length - next.length), next);
   }
-  return whole;
+  return whole.map((pieces) => pieces.join(""));
 }
