@@ -197,16 +197,21 @@ describe("a series", () => {
     expect(await both()).toEqual(["1c 2f 3(a) 4e 5d", "1c 2f 3(a) 4(e) 5(d)"]);
   });
 
-  test("whoever writes in the season outline alone keeps the beats that become episodes", async () => {
+  test.each([
+    ["the season outline", "script-id", "author"],
+    // As for the outline itself, all that is around the draft stays closed.
+    ["its main draft", "draft-id", null],
+  ])("whoever writes in %s alone keeps the beats that become episodes", async (_, level, roleInScript) => {
     const created = await ada.mutate(":projects/create", { name: "Ebb", kind: ":bible" });
     const { "bible-id": script } = await ada.ask([":projects", thenOf(created)["project-id"]]);
     const bible = String((await ada.ask([":scripts", script]))["master-id"]);
-    await share(ada, ben, { "script-id": script });
+    await share(ada, ben, { [level]: level === "draft-id" ? bible : script });
     const [beat] = await writeActs(bible, "A");
     await ada.mutate(":scripts.new/create-episodes", { topic: topicOf(bible) });
     const [episode] = await episodesOf(ben, bible);
     expect(episode?.beats.map(({ id }) => id)).toEqual([beat!.id]);
-    expect((await ben.ask([":scripts", episode?.["script-id"]]))["role"]).toBe("author");
+    expect((await ben.ask(topicOf(episode!["draft-id"])))["role"]).toBe("author");
+    expect((await ben.ask([":scripts", episode?.["script-id"]]))["role"]).toBe(roleInScript);
   });
 
   /** A character of the season, whom an episode's beat names. */

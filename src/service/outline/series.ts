@@ -15,7 +15,7 @@ import { actsOf, boardBeats, headingsWithin, sectionIds } from "@model/outline/o
 import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
 import { withCards, withEpisodes } from "@model/outline/with-series";
-import { implies } from "@model/sharing/roles";
+import { implies, type Level, type Role } from "@model/sharing/roles";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
 import type { Draft } from "@service/drafts/records";
@@ -186,13 +186,22 @@ function createEpisode(
 /** Whoever can do more in the season outline than in its project keeps that in what is made of its columns. */
 function shareAsOutline({ store }: Service, script: Script, draft: Draft, bible: Script): void {
   const held = collaboratorsOf(store, bible, [draft]);
+  const main = store.get(":drafts", script["master-id"]);
   for (const id of new Set(held.map((grant) => grant["account-id"]))) {
     const account = store.get(":accounts", id);
-    const role = draftRole(store, id, draft, bible);
-    if (!account || isGuest(account) || !role || implies(scriptRole(store, id, script), role)) continue;
+    const inDraft = draftRole(store, id, draft, bible);
+    if (!main || !account || isGuest(account) || !inDraft) continue;
+    const around = scriptRole(store, id, bible);
     const info = held.find((grant) => grant["account-id"] === id)?.info;
-    // The new script has an owner already.
-    addGrant(store, { "script-id": script.id }, id, role === "owner" ? "admin" : role, info);
+    const keep = (level: Level, known: Role | undefined, present: Role | undefined) => {
+      // The new script has an owner already.
+      const role = known === "owner" ? "admin" : known;
+      if (role && !implies(present, role)) addGrant(store, level, id, role, info);
+    };
+    // Who has the main draft alone gets nothing around it.
+    const inScript = implies(around, inDraft) ? inDraft : around;
+    keep({ "script-id": script.id }, inScript, scriptRole(store, id, script));
+    keep({ "draft-id": main.id }, inDraft, draftRole(store, id, main, script));
   }
 }
 
@@ -235,8 +244,15 @@ export function tellSeasonChanged({ presence }: Service, bibleDraftId: string): 
   for (const watcher of presence.watchers(bibleDraftId)) watcher.send(":outline/refresh-bible", null);
 }
 
+/** What its column tells. */
 const placeOf = (script: Script | undefined) =>
-  script && [script["project-id"], script.info["episode"], script["archived?"], script["deleted-at"]];
+  script && [
+    script.title,
+    script["project-id"],
+    script.info["episode"],
+    script["archived?"],
+    script["deleted-at"],
+  ];
 
 tellAbout(":scripts", ({ store, presence }, { before, now }) => {
   if (equal(placeOf(before), placeOf(now))) return [];
