@@ -231,6 +231,7 @@ export function lossOf({ state, text }: HandlerContext, loss: string, lines: Ids
 function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, label: string) {
   const { state, text } = context;
   if (!column?.length) return undefined;
+  const name = paragraphById(state, column[0])?.["act-name"];
   const [going = []] = columnTexts(state, column);
   const lines = lineCountOf(state, going);
   // The text of a season outline is nowhere to be seen.
@@ -240,7 +241,7 @@ function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, lab
       ? text("board/remove-line", "Remove 1 line of your script")
       : text("board/remove-lines", "Remove %1 lines of your script", [lines]);
   const prompt = event(":ui.prompt/open", {
-    message: `${label}?`,
+    message: name ? text("board/remove-named", '%1: "%2"?', [label, name]) : `${label}?`,
     info: lossOf(context, loss, going),
     "info-kind": ":warn",
     "ok-label": label,
