@@ -302,6 +302,12 @@ describe("notes beside a document", () => {
     await page.locator("#notes-list-search").fill("Rivers");
     await press(page, "Shift+Enter");
     await page.locator(".note-body :focus").waitFor();
+    await page.keyboard.type("[[");
+    await page.locator(".card-search :focus").waitFor();
+    await page.keyboard.type("task");
+    await press(page, "Enter");
+    await page.locator(".note-body :focus").getByText("Tasks").waitFor();
+    await press(page, "Enter");
     await page.keyboard.type("Old bed");
     await press(page, "Shift+Home");
     await button(page, "Turn into New Note").click();
