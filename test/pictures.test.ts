@@ -77,6 +77,26 @@ test("pasted pictures are kept with the script; one that fails can be tried agai
   await expectSaved("One?", "Two", "picture", "Three!");
 });
 
+test("a picture that a word processor only names keeps its place, and can be chosen there", async () => {
+  const draft = await writer.newDraft([[":general", ""]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await page.locator("[data-text-of]").first().click();
+  const html = '<p>One</p><p><img src="file:///C:/Users/ann/image001.png" alt="Sky"></p><p>Two</p>';
+  await pasteHtml(page, "One\n\nTwo", html);
+  const choose = page.locator(".image-failed").getByText("Click here to choose an image");
+  await choose.waitFor();
+  expect(await page.getByText("Click here to try again").count()).toBe(0);
+  const stored = async () => paragraphsOf(await writer.document(draft));
+  await expect
+    .poll(async () => (await stored()).map(({ content }) => content?.t), patient)
+    .toEqual(["One", "Sky", "Two"]);
+  expect(JSON.stringify(await stored())).not.toContain("file:");
+  const chosen = page.waitForEvent("filechooser");
+  await choose.click();
+  await (await chosen).setFiles({ name: "sky.gif", mimeType: "image/gif", buffer: onePixel });
+  await expect.poll(async () => Boolean((await stored())[1]?.["image-id"]), patient).toBe(true);
+});
+
 test("a picture that is copied with its caption alone comes in with it", async () => {
   const draft = await writer.newDraft([[":general", "One"]]);
   const page = await writer.open(`/drafts/${draft}`);

@@ -21,6 +21,7 @@ test.each([
     [[":image", { t: "A dot" }, undefined]],
   ],
   ['<img src="data:image/png;base64,AA" alt="Dot"><hr>', []],
+  [`<img src="data:image/png;base64,${"A".repeat(3000)}" alt="Sky">`, [[":image", { t: "Sky" }, undefined]]],
   [
     'Hello <img src="https://a.b/1f600.png" alt="😀"> there<img src="https://a.b/x.gif" width="1" alt="">, 10<sup>6</sup> x<span style="vertical-align:super">2</span> H<sub>2</sub>O',
     [[":general", { t: "Hello 😀 there, 10⁶ x² H₂O" }, undefined]],

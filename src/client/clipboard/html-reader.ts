@@ -152,6 +152,9 @@ function linkedFootnotes(body: HTMLElement): readonly Footnote[] {
   return found.filter(({ number }) => !found.some(({ text }) => text.contains(number)));
 }
 
+/** Less only holds the place of a picture that its page loads later. */
+const LEAST_EMBEDDED = 2000;
+
 /** A line may part what isn't copied: one at the edge parts nothing. */
 function withoutOuterLines(paragraphs: readonly ReadParagraph[], lines: ReadonlySet<ReadParagraph>) {
   const isText = (each: ReadParagraph) => !lines.has(each);
@@ -248,7 +251,7 @@ function readText(
       return;
     }
     const source = node.localName === "img" ? node.getAttribute("src") : null;
-    if (source && /^\s*data:/i.test(source)) return;
+    if (source && /^\s*data:/i.test(source) && source.length < LEAST_EMBEDDED) return;
     if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
     if (source) paragraphs.push(imageParagraph(description, source));
     if (node.localName === "hr" && !isInRow) {
@@ -271,7 +274,7 @@ function readText(
     else for (const child of node.childNodes) walk(child, inner, innerMarks, isPreformatted);
     if (isBlock) finish(inner);
     const [picture, caption, ...more] = paragraphs.slice(before - 1);
-    if (node.localName === "figcaption" && picture?.["__image-src"] && caption && more.length === 0)
+    if (node.localName === "figcaption" && picture?.kind === ":image" && caption && more.length === 0)
       paragraphs.splice(-2, 2, { ...picture, content: caption.content });
   };
   const plain: Block = { kind: ":general" };

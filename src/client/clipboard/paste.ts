@@ -102,10 +102,7 @@ function fitted(
   plain: Keyword,
 ): readonly ReadParagraph[] {
   const { character, content, "right-character": rightCue, "right-content": right, ...rest } = paragraph;
-  const isPictureless =
-    paragraph.kind === ":image" &&
-    !(paragraph["image-id"] ?? paragraph["__image-src"] ?? paragraph["source-url"]);
-  if (offered.has(paragraph.kind) && !isPictureless) {
+  if (offered.has(paragraph.kind)) {
     const sides =
       paragraph.kind === ":dual"
         ? ["character", "right-character", "right-content"]
@@ -118,7 +115,7 @@ function fitted(
   const [first, ...more] = [character, content, rightCue, right].flatMap((text) =>
     text?.t ? [oneLine(text)] : [],
   );
-  if (!first && isPictureless) return [];
+  if (!first && paragraph.kind === ":image") return [];
   const { "indent-level": _, "scene-number": _number, ...kept } = rest;
   return [
     { ...kept, kind: plain, content: first ?? emptyRichText },

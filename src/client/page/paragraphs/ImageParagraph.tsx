@@ -30,7 +30,8 @@ export const uploadEvent = (orderPath: OrderPath, id: Paragraph["id"], file: Fil
     "replace?": replaces,
   });
 
-function FailedUpload({ orderPath, paragraph: { id }, isReadOnly }: Props) {
+function MissingPicture({ orderPath, paragraph, isReadOnly }: Props) {
+  const { id } = paragraph;
   const { dispatch, text } = useApp();
   return (
     <div className="image-failed">
@@ -40,19 +41,23 @@ function FailedUpload({ orderPath, paragraph: { id }, isReadOnly }: Props) {
       </span>
       {!isReadOnly && (
         <>
-          <button
-            type="button"
-            className="i pointer"
-            onClick={() => dispatch(event(":image/retry-upload", { "paragraph-id": id }))}
-          >
-            {text("paragraph.image/retry", "Click here to try again")}
-          </button>
-          <span className="i muted tc">
-            {text(
-              "paragraph.image/retry-hint",
-              "If this continues to happen, try saving the image and click the button below",
-            )}
-          </span>
+          {paragraph["source-url"] && (
+            <>
+              <button
+                type="button"
+                className="i pointer"
+                onClick={() => dispatch(event(":image/retry-upload", { "paragraph-id": id }))}
+              >
+                {text("paragraph.image/retry", "Click here to try again")}
+              </button>
+              <span className="i muted tc">
+                {text(
+                  "paragraph.image/retry-hint",
+                  "If this continues to happen, try saving the image and click the button below",
+                )}
+              </span>
+            </>
+          )}
           <ImageUpload
             className="primary medium pointer"
             onUpload={(file) => dispatch(uploadEvent(orderPath, id, file, true))}
@@ -100,7 +105,7 @@ export function ImageParagraph(props: Props) {
   const scriptId = lookup(bible?.document?.paragraphs, id) ? bible?.["script-id"] : editedId;
   const isSelected = useQuery(":selected?", id);
   const preview = useQuery(":paragraph/edit-info", id)?.["preview-url"];
-  if (!preview && !imageId && paragraph["source-url"]) return <FailedUpload {...props} />;
+  if (!preview && !imageId) return <MissingPicture {...props} />;
   const height = lines(paragraph["dims-printed"]?.lines ?? 1);
   const aspectRatio = pixels?.join(" / ");
   const owner = templateId ? `templates/${templateId}` : `scripts/${scriptId}`;
