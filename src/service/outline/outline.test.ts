@@ -261,6 +261,9 @@ describe("a series", () => {
     await share(ada, ben, { "script-id": project["bible-id"] });
     expect(field((await ben.ask([":outline/bible", first["script-id"]]))["bible"], "id")).toBe(bible);
     expect((await episodesOf(ben, bible)).map(({ title }) => title)).toEqual(["a"]);
+    const reported = await ben.ask([":reports/bible", project["id"]]);
+    expect(JSON.stringify(reported["scenes"])).toContain("A1");
+    expect(JSON.stringify(reported["scenes"])).not.toContain("B1");
   });
 });
 

@@ -19,7 +19,7 @@ export function mayRead({ store }: Service, accountId: string, script: Script): 
 export function bibleFor(
   service: Service,
   accountId: string,
-  scriptId: string,
+  scriptId: string | undefined,
   projectId: string | null | undefined,
 ): Script | undefined {
   const { store } = service;

@@ -2,6 +2,7 @@ import { heavyJob } from "@engines/jobs/heavy-job";
 import { compareNames, dict } from "@model/data";
 import { projectFor } from "@service/desk/projects";
 import { encodeInTurns } from "@service/in-turns";
+import { bibleFor } from "@service/outline/season-cards";
 import { serveQuery } from "@service/requests/registry";
 import { pageSettingsOf, type Script } from "@service/scripts/records";
 import { draftRole } from "@service/sharing/access";
@@ -17,7 +18,11 @@ const episodeOf = ({ info }: Script): number => Number(info["episode"]) || Numbe
 
 serveQuery(":reports/bible", async (request, projectId) => {
   const { store, account, documents } = request;
-  const project = projectFor(request, account.id, String(projectId), "readonly");
+  const id = String(projectId);
+  // Who has the season outline without its project sees the episodes, each by their own rights.
+  const project = bibleFor(request, account.id, undefined, id)
+    ? { id }
+    : projectFor(request, account.id, id, "readonly");
   const isEpisode = (script: Script) => {
     const draft = store.get(":drafts", script["master-id"]);
     const isScript =

@@ -1,6 +1,7 @@
 // Menus are built when they open, so that a card or row holds nothing for them.
 
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mayAct } from "@client/core/records/rights";
 import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { App } from "@client/core/views/view";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
@@ -263,10 +264,12 @@ const columnEntries: Builder = (context, beat) => {
     return [
       move,
       entry(text("board/remove-episode", "Remove episode"), event(":board/remove-episode", of)),
-      entry(
-        text("board/create-episode-script", "Create episode script"),
-        event(":scripts.new/episodes-prompt", { "episode-id": beat.id }),
-      ),
+      // It is made in the project, as its schedule is.
+      mayAct(state, ":projects/create-schedule") === true &&
+        entry(
+          text("board/create-episode-script", "Create episode script"),
+          event(":scripts.new/episodes-prompt", { "episode-id": beat.id }),
+        ),
     ];
   if (isDocumentFlavour(state)) return cardEntries(context, beat);
   return [move, startsAct(beat) && removeBreakEntry(context, beat.id), removeColumnEntry(context, beat.id)];

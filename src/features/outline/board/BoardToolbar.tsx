@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { isGuest } from "@client/core/state/account";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
 import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
@@ -43,6 +44,8 @@ function MoreMenu() {
     getIn(useQuery(":mutation-status", ":scripts.new/create-episodes"), [":pending?"]),
   );
   const hasOwnColumns = useQuery(":outline/beat-order").length > 0;
+  // Episodes are made in the project, as its schedule is.
+  const mayCreate = useMay(":projects/create-schedule");
   const createEpisodes = {
     label: text("board/create-episodes", "Create episodes"),
     "disabled?": isCreating || !hasOwnColumns,
@@ -60,6 +63,7 @@ function MoreMenu() {
       "on-click": event(":outline.beats/add-missing-scene-beats"),
     },
   ];
+  if (isSeason && !mayCreate) return null;
   return (
     <MenuButton
       {...upwards}
