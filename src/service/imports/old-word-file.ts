@@ -1,5 +1,5 @@
 import { newParagraph } from "@model/document/new-paragraph";
-import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
+import { type ReadFile, UnreadableFile, withEmptyLines } from "@model/files/import/read-file";
 import { readStyledLines } from "@model/files/import/styled-lines";
 import BufferReader from "word-extractor/lib/buffer-reader.js";
 import WordOleExtractor from "word-extractor/lib/word-ole-extractor.js";
@@ -134,6 +134,11 @@ export async function readDoc(bytes: Uint8Array, isDocument: boolean): Promise<R
     ...new Set(margins.filter((line) => /\p{L}/u.test(line))),
   ].map(withRows);
   if (!isDocument) return { ...readStyledLines(lines.map((t) => ({ content: { t } }))), unprinted, cuts };
-  const filled = lines.map((line) => line.trim()).filter(Boolean);
-  return { paragraphs: filled.map((t) => newParagraph(":general", { content: { t } })), unprinted, cuts };
+  const typed = lines.map((line) => newParagraph(":general", { content: { t: line.trim() } }));
+  const filled = typed.filter(({ content }) => content?.t);
+  const belowEmpty = typed.filter(
+    (each, index) => index > 0 && each !== filled[0] && !typed[index - 1]?.content?.t,
+  );
+  const ids = new Set(belowEmpty.flatMap(({ id, content }) => (content?.t ? [id] : [])));
+  return { paragraphs: withEmptyLines(filled, ids), unprinted, cuts };
 }

@@ -287,3 +287,21 @@ test("words that an editor suggests to cut are noted with their sentence", async
     expect(cuts).toEqual(["Ann: She walked [slowly and sadly ]home.", "Ann: [All gone. For good.]"]);
   }
 });
+
+test.each([
+  [
+    "between scenes are kept as space",
+    ["Rain.", "Sun.", "", "Night.", "Stars.", ""],
+    [undefined, undefined, 2, undefined],
+  ],
+  [
+    "between all paragraphs say nothing",
+    ["Rain.", "", "Sun.", "", "Night."],
+    [undefined, undefined, undefined],
+  ],
+])("empty lines %s", async (_, lines, spaces) => {
+  const children = lines.map((line) => paragraph(run(line)));
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  const { paragraphs } = await readDocx(file, true);
+  expect(paragraphs.map(({ format }) => format?.top)).toEqual(spaces);
+});

@@ -13,6 +13,7 @@ import {
   sceneBreak,
   sliceRichText,
   trimRichText,
+  withEmptyLines,
 } from "@model/files/import/read-file";
 import { readStyledLines, type StyledLine } from "@model/files/import/styled-lines";
 import { markedText } from "@model/files/markdown-inline";
@@ -268,6 +269,8 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
     return markedText("*", { footnote: footnote.id });
   };
   let startsPage = false;
+  let isBelowEmpty = false;
+  const belowEmpty = new Set<Paragraph["id"]>();
   const nodes = linesOf(tree.children);
   const numbers = looseNumbers(nodes);
   for (const [index, each] of nodes.entries()) {
@@ -285,14 +288,20 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
     else
       for (const [part, page] of richTextParts(text, PAGE_BREAK).entries()) {
         startsPage ||= part > 0 && paragraphs.length > 0;
-        if (!page.t.trim()) continue;
-        paragraphs.push(...paragraphPerLine(documentParagraph(node, page, startsPage, names)));
-        startsPage = false;
+        if (!page.t.trim()) {
+          isBelowEmpty = paragraphs.length > 0 && !startsPage;
+          continue;
+        }
+        const lines = paragraphPerLine(documentParagraph(node, page, startsPage, names));
+        if (isBelowEmpty) belowEmpty.add(lines[0]!.id);
+        paragraphs.push(...lines);
+        startsPage = isBelowEmpty = false;
       }
     // Paragraphs with the same line have one below them all; a heading's belongs to its look.
     if (hasLineBelow(node) && !hasLineBelow(nodes[index + 1]) && isPlain) paragraphs.push(sceneBreak());
     const [first, ...others] = await picturesOf(node, pictures);
     if (!first) continue;
+    isBelowEmpty = false;
     const isOnTop = startsPage && wasBroken;
     paragraphs.push(
       isOnTop ? { ...first, format: { ...first.format, "page-break?": true } } : first,
@@ -300,7 +309,7 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
     );
     if (isOnTop) startsPage = false;
   }
-  return { ...aside, paragraphs, footnotes, pictures };
+  return { ...aside, paragraphs: withEmptyLines(paragraphs, belowEmpty), footnotes, pictures };
 }
 
 const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(PAGE_BREAK, " "), ...marks });

@@ -51,6 +51,22 @@ export const partsScenes = (line: string): boolean => /^(?:#|([*~#_-])(?: *\1)+)
 export const sceneBreak = (): Paragraph =>
   newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } });
 
+/**
+ * Space above the paragraphs that stand below an empty line, as between scenes or stanzas. Where most do, that is only
+ * how the writer parts paragraphs.
+ */
+export const withEmptyLines = <P extends Paragraph>(
+  paragraphs: readonly P[],
+  below: ReadonlySet<Paragraph["id"]>,
+): readonly P[] =>
+  below.size * 2 < paragraphs.length
+    ? paragraphs.map((each) =>
+        below.has(each.id) && each.kind === ":general"
+          ? { ...each, format: { ...each.format, top: 2 } }
+          : each,
+      )
+    : paragraphs;
+
 /** The same for two ways to write one title, as in the name of a file. */
 export const comparableTitle = (title: string): string =>
   title
