@@ -44,8 +44,6 @@ function MoreMenu() {
     getIn(useQuery(":mutation-status", ":scripts.new/create-episodes"), [":pending?"]),
   );
   const hasOwnColumns = useQuery(":outline/beat-order").length > 0;
-  // Episodes are made in the project, as its schedule is.
-  const mayCreate = useMay(":projects/create-schedule");
   const createEpisodes = {
     label: text("board/create-episodes", "Create episodes"),
     "disabled?": isCreating || !hasOwnColumns,
@@ -63,7 +61,6 @@ function MoreMenu() {
       "on-click": event(":outline.beats/add-missing-scene-beats"),
     },
   ];
-  if (isSeason && !mayCreate) return null;
   return (
     <MenuButton
       {...upwards}
@@ -173,6 +170,8 @@ function BoardTools() {
   const isSeason = useQuery(":drafts/bible?");
   const hasArc = !useQuery(":plumetta?") && !isSeason;
   const isEditable = useQuery(":outline/editable?");
+  // In a season that is for its episodes, which are made in the project, as its schedule is.
+  const hasMore = useMay(":projects/create-schedule") || !isSeason;
   const layout = useQuery(":board/layout");
   // The treatment and the arc show no cards.
   const hasCards = useQuery(":outline/columns").length > 0 && layout === ":columns";
@@ -190,7 +189,7 @@ function BoardTools() {
       )}
       {hasCards && <CardTools />}
       {layout === ":arc" && <ArcZoom />}
-      {(hasArc || isEditable) && (
+      {(hasArc || (isEditable && hasMore)) && (
         <>
           {hasArc && (
             <Tool
@@ -200,7 +199,7 @@ function BoardTools() {
               onClick={event(":outline/show-board", { layout: layout === ":arc" ? ":columns" : ":arc" })}
             />
           )}
-          {isEditable && <MoreMenu />}
+          {isEditable && hasMore && <MoreMenu />}
         </>
       )}
     </Groups>
