@@ -246,6 +246,13 @@ describe.each([
     await undoable(texts, ["Html", "alone", ...texts]);
     await press(page, "Control+z");
 
+    if (flavour === "plumetta") {
+      await click(page, [0, 0]);
+      await pasteForeign(page, { "text/html": "10<sup>6</sup> <b>kg</b> ", "text/plain": "106 kg " });
+      await undoable(texts, ["10⁶ kg Head", ...texts.slice(1)]);
+      await press(page, "Control+z");
+    }
+
     const { id } = (await stored()).at(-1)!;
     const content = {
       t: "Forged\nline",

@@ -87,17 +87,24 @@ function readClipboard(data: DataTransfer) {
 const takesHtml = ({ "order-path": path }: FieldPlace): boolean =>
   flavourId === "plumetta" || path[1] === ":paragraphs";
 
-/** The marks that another application's HTML gives to one line of text. */
-function lineMarks(html: string | undefined, line: string): readonly MarkRange[] {
+/** Raised and lowered numbers are plain ones in a page's text. */
+const withoutNumbers = (text: string): string => text.replace(/[\d+⁰¹²³⁴-⁻₀-₋-]/g, "0");
+
+/** One line of text with the marks and the raised numbers that another application's HTML gives to it. */
+function formattedLine(
+  html: string | undefined,
+  line: string,
+): readonly [text: string, marks: readonly MarkRange[]] {
   const [only, ...more] = html ? htmlToParagraphs(html) : [];
   const { t = "", ms = [] } = only?.content ?? {};
-  const at = more.length === 0 ? line.replace(/\s/g, " ").indexOf(t) : -1;
-  if (at < 0) return [];
-  return ms.map(({ start, end, marks }) => ({
+  const at = more.length === 0 ? withoutNumbers(line.replace(/\s/g, " ")).indexOf(withoutNumbers(t)) : -1;
+  if (at < 0) return [line, []];
+  const marks = ms.map(({ start, end, marks }) => ({
     start: at + start,
     end: at + end,
     marks: { ...marks, link: safeLink(marks.link) },
   }));
+  return [line.slice(0, at) + t + line.slice(at + t.length), marks];
 }
 
 /** One line goes into the field's text; several become paragraphs. */
@@ -138,7 +145,7 @@ export const fieldPasteHandler =
         const content = withNewIds(slice.content.toJSON(), newIds);
         const inserted = view.state.schema.nodeFromJSON({ type: view.state.doc.type.name, content });
         view.dispatch(view.state.tr.replaceSelection(inserted.slice(0)).scrollIntoView());
-      } else pasteText(view, line, takesHtml(place) ? lineMarks(pasted.html, line) : []);
+      } else pasteText(view, ...formattedLine(takesHtml(place) ? pasted.html : undefined, line));
       dispatch(event(":clipboard/end-step"));
       if (kind && isEmpty) dispatch(event(":clipboard/take-kind", { ...place, kind }));
     }

@@ -191,7 +191,7 @@ function intoField(
   ];
   const isText = isJoinable(target) && isSameField(field, ":content");
   // An empty line up to which was cut or copied is the last one itself.
-  const isLast = size === 0 && all.length > 1 && recorded?.at(-1)?.id === id;
+  const isLast = size === 0 && all.length > 1 && recorded?.at(-1)?.id === id && !all.at(-1)?.content?.t;
   const paragraphs = isLast ? all.slice(0, -1) : all;
   const isReplaced = isText && start === 0 && end === size && !target.alts?.length && !isLast;
   const split =

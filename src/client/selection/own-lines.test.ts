@@ -419,3 +419,21 @@ test("a scene that is pasted over in other words is the same one, and so are its
   system.dispatch(event(":paste", { text, "paragraph-id": scene.id, "order-path": mainOrder, selection }));
   expect(lines()[TARGET]).toMatchObject(scene);
 });
+
+test("what was cut up to the middle of a line comes back whole where the rest of that line was deleted", () => {
+  const { system, at, press, select, copy, pasteAt, lines } = editor(kestrane, [
+    "Top.",
+    "Rain falls.",
+    "End.",
+  ]);
+  select(0, 1, 5);
+  copy(true);
+  const rest = lines()[0]!;
+  expect(rest.content?.t).toBe("falls.");
+  system.dispatch(event(":focus/set", { "paragraph-id": rest.id, "order-path": mainOrder, offset: ":end" }));
+  press(..."falls.".split("").map(() => "Backspace"));
+  const index = Number(rest.id.slice(1));
+  at(index, 0);
+  pasteAt(index, 0);
+  expect(lines().map(({ content }) => content?.t)).toEqual(["Top.", "Rain ", "End."]);
+});

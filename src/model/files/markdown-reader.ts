@@ -92,7 +92,7 @@ function screenplayParagraph(kind: Keyword, line: string): Paragraph {
   const text = kind === ":dialogue" ? rest : rest.replace(/^(!!?|[>@]|\.(?=[^.])) */, "");
   const bare = centred ?? (kind === ":character" ? text.replace(SECOND_CUE, "") : text);
   const content = markdownToRichText(bare);
-  const isTypedNumber = kind === ":scene" && !number && !line.startsWith(".");
+  const isTypedNumber = kind === ":scene" && !number && !/^(?:\.|\d+\.\d)/.test(line);
   return newParagraph(kind, {
     ...(isTypedNumber ? withoutNumber(content) : { content }),
     ...(number && !number["invalid?"] && { "scene-number": number }),

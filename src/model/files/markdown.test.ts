@@ -142,6 +142,9 @@ test("a heading that is pasted with its number has that as its scene number", ()
   const [scene, forced] = markdownToParagraphs("12 INT. HALL - DAY 12\n\n.12 MONKEYS", ":action");
   expect([scene?.content?.t, scene?.["scene-number"]?.input]).toEqual(["INT. HALL - DAY", "12"]);
   expect([forced?.content?.t, forced?.["scene-number"]]).toEqual(["12 MONKEYS", undefined]);
+  // No number that a scene can have.
+  const [part] = markdownToParagraphs("12.1 INT. HALL - DAY", ":action");
+  expect([part?.content?.t, part?.["scene-number"]]).toEqual(["12.1 INT. HALL - DAY", undefined]);
 });
 
 test("what has no capital letters is no shot and no speaker", () => {

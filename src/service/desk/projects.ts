@@ -252,7 +252,10 @@ serveAction(":scripts/move-to-project", async (request, params, { script: given 
     takeCardsAlong(request, change);
     takeStatusesAlong(request, change);
     if (script.info["schedule?"] && !scheduleOf(request, project))
-      store.put(":projects", project.id, { ...project, "schedule-script-id": script.id });
+      store.put(":projects", project.id, {
+        ...(store.get(":projects", project.id) ?? project),
+        "schedule-script-id": script.id,
+      });
     return store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });
   });
   const now = store.get(":projects", project.id) ?? project;

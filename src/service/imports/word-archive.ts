@@ -71,7 +71,8 @@ const EMU_PER_PIXEL = 9525;
 /** The library passes over how large a picture is to be seen. */
 function withPictureSize(drawing: string): string {
   const [, width, height] = /<wp:extent\b[^<>]*? cx="(\d+)" cy="(\d+)"/.exec(drawing) ?? [];
-  if (!width || !height) return drawing;
+  // Of a cropped picture the library gives the whole, which has other proportions.
+  if (!width || !height || /<a:srcRect [^<>]*\d/.test(drawing)) return drawing;
   const size = [width, height].map((side) => Math.round(Number(side) / EMU_PER_PIXEL)).join("x");
   return drawing.replace(/<wp:docPr\b[^<>]*>/, (properties) => {
     const told = (name: string) => new RegExp(` ${name}="([^"<>]*)"`).exec(properties)?.[1]?.trim();

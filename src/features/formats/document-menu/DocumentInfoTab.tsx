@@ -49,7 +49,6 @@ function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Scri
           event(":scripts/update-fields", { "script-id": id, fields, "typed-from": { [name]: shown } }),
         );
       },
-      onBlur: () => setTyped({}),
     };
   };
   function setTarget({ target }: ChangeEvent<HTMLInputElement>): void {

@@ -129,6 +129,8 @@ handle(":outline/order-season", ({ state }, { columns: given, before, "own-step?
   const columns = withScriptsOfNow(given, allColumns(state));
   const isHere = ({ episode }: BoardColumn) => episode?.hidden !== ":gone";
   const wanted = columnsAfterEdit(columns, actsOf(state)).filter(isHere);
+  // Without scripts there is nothing to number, or the episodes haven't come yet.
+  if (!wanted.some(({ episode }) => episode)) return;
   if (equal(idsOf(wanted), idsOf(allColumns(state).filter(isHere)))) return;
   const numbers = new Map(changedNumbers(wanted));
   const numbered = (episodes: readonly Episode[] = []) =>
@@ -153,6 +155,8 @@ handle(":outline/order-season", ({ state }, { columns: given, before, "own-step?
           topic: state.topic,
           order: wanted.map(({ id, episode }) => episode?.["script-id"] ?? id),
         }),
+        // After a lost line two orders could come the other way round.
+        queue: [":outline/order"],
         then: event(":outline/season-ordered"),
         "on-error": event(":outline/ordering-failed"),
       },

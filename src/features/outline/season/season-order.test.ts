@@ -29,6 +29,7 @@ function season(board: string) {
     topic: [":drafts", "d"],
     edit: {
       "bible?": true,
+      draft: { master: true },
       outline: {
         episodes: scripts.filter(({ hidden }) => !hidden),
         "hidden-episodes": scripts.filter(({ hidden }) => hidden),

@@ -144,9 +144,9 @@ export const allColumns = (state: State): readonly BoardColumn[] =>
 
 export const boardColumns = (state: State): readonly BoardColumn[] => shownColumns(allColumns(state));
 
-/** For an edit that may begin or end columns: those of the season stay in their order. */
+/** For an edit that may begin or end columns: those of the season stay in their order. A copy has no say in that. */
 export function keepSeason(state: State): readonly AppEvent[] {
-  if (!state.edit?.["bible?"]) return [];
+  if (!state.edit?.["bible?"] || !state.edit.draft?.master) return [];
   const columns = allColumns(state);
   return [event(":outline/order-season", { columns, before: columns })];
 }
