@@ -226,6 +226,8 @@ describe.each([
       flavour === "plumetta"
         ? [
             [":heading-2", "Head"],
+            // Its place stays, and another picture can be chosen there.
+            [":image", ""],
             [":list", "Bold trap"],
             [":list", "link"],
             [kind, "End"],
@@ -262,9 +264,10 @@ describe.each([
       topic: [":drafts", draft],
       paragraphs: [{ id, kind: ":stash-item", content, alts: [id] }, 7],
     };
-    await click(page, [3, 0]);
+    const last = texts.length - 1;
+    await click(page, [last, 0]);
     await pasteForeign(page, { "application/kestrane": encode(forged), "text/plain": "Forged" });
-    await undoable(texts, texts.toSpliced(3, 0, "Forged line"));
+    await undoable(texts, texts.toSpliced(last, 0, "Forged line"));
     expect(JSON.stringify(await stored())).not.toMatch(/javascript|"del"|alts|stash-item/);
     expect(await page.evaluate(() => "ran" in window)).toBe(false);
   });
