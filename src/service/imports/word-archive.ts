@@ -10,6 +10,10 @@ import { parsedXml } from "./xml-parser";
 
 const MOST_UNPACKED = 200 * 1024 * 1024;
 
+/** Values may hold a bare ">". No pattern here expects one within a tag. */
+const withEscapedValues = (xml: string): string =>
+  xml.replace(/=\s*(?:"[^"<]*"|'[^'<]*')/g, (value) => value.replaceAll(">", "&gt;"));
+
 /** Replaces each element of this name. A pattern would look for its end anew at every beginning that has none. */
 function replaceElements(xml: string, name: string, replace: (element: string) => string): string {
   const [start, end] = [new RegExp(`<${name}(?:\\s[^<>]*)?(?<!/)>`, "g"), `</${name}>`];
@@ -75,10 +79,10 @@ function withPictureSize(drawing: string): string {
   if (!width || !height || /<a:srcRect [^<>]*\d/.test(drawing)) return drawing;
   const size = [width, height].map((side) => Math.round(Number(side) / EMU_PER_PIXEL)).join("x");
   return drawing.replace(/<wp:docPr\b[^<>]*>/, (properties) => {
-    const told = (name: string) => new RegExp(` ${name}="([^"<>]*)"`).exec(properties)?.[1]?.trim();
+    const told = (name: string) => new RegExp(`\\s${name}="([^"<>]*)"`).exec(properties)?.[1]?.trim();
     const description = `${told("descr") || told("title") || ""}${SIZE_SIGN}${size}`;
     return properties
-      .replace(/ descr="[^"<>]*"/, "")
+      .replace(/\sdescr\s*=\s*(?:"[^"<>]*"|'[^'<>]*')/, "")
       .replace("<wp:docPr", () => `<wp:docPr descr="${description}"`);
   });
 }
@@ -183,7 +187,10 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   });
   const names = Object.keys(files);
   if (!names.some((name) => name.startsWith("word/"))) throw new UnreadableFile("it is no Word document");
-  for (const name of names) if (name.endsWith(".xml")) refuseEndless(files[name]!);
+  for (const name of names.filter((each) => each.endsWith(".xml"))) {
+    files[name] = strToU8(withEscapedValues(strFromU8(files[name]!)));
+    refuseEndless(files[name]);
+  }
   const margins = names.filter((name) => /^word\/(?:header|footer)\d*\.xml$/.test(name)).sort();
   const textOf = (name: string) => (files[name] ? strFromU8(files[name]) : "");
   const styles = wordStyles(textOf("word/styles.xml"));

@@ -60,6 +60,23 @@ test("hundreds of tables in each other come in at once", async () => {
   expect(shown(paragraphs)).toEqual(["general: Inside"]);
 });
 
+test("a bare > in a picture's description tears nothing", async () => {
+  const picture = new word.ImageRun({
+    type: "gif",
+    data: GIF,
+    transformation: { width: 300, height: 200 },
+    altText: { name: "", description: "Menu ARROW Save" },
+  });
+  const file = new word.Document({
+    sections: [{ children: [paragraph(picture), paragraph(run("Below."))] }],
+  });
+  const parts = unzipSync(await word.Packer.toBuffer(file));
+  const text = strFromU8(parts["word/document.xml"]!).replaceAll("ARROW", ">");
+  const { paragraphs } = await readDocx(zipSync({ ...parts, "word/document.xml": strToU8(text) }), true);
+  expect(shown(paragraphs)).toEqual(["image: Menu > Save", "general: Below."]);
+  expect(paragraphs[0]?.["dims-px"]).toEqual([300, 200]);
+});
+
 test("a screenplay's pictures stay where they are", async () => {
   const transformation = { width: 10, height: 10 };
   const children = [
