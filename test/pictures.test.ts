@@ -95,6 +95,15 @@ test("a picture that a word processor only names keeps its place, and can be cho
   await choose.click();
   await (await chosen).setFiles({ name: "sky.gif", mimeType: "image/gif", buffer: onePixel });
   await expect.poll(async () => Boolean((await stored())[1]?.["image-id"]), patient).toBe(true);
+
+  await page.locator("[data-text-of]", { hasText: "Two" }).click();
+  await page.keyboard.press("End");
+  await pasteHtml(page, "Three", '<img src="file:///C:/a.png"><p>Three</p>');
+  await page.locator(".image-failed").hover();
+  await page.locator(".image-failed").getByRole("button", { name: "Remove image" }).click();
+  await expect
+    .poll(async () => (await stored()).map(({ content }) => content?.t), patient)
+    .toEqual(["One", "Sky", "Two", "Three"]);
 });
 
 test("a picture that is copied with its caption alone comes in with it", async () => {

@@ -30,7 +30,21 @@ export const uploadEvent = (orderPath: OrderPath, id: Paragraph["id"], file: Fil
     "replace?": replaces,
   });
 
-function MissingPicture({ orderPath, paragraph, isReadOnly }: Props) {
+const toolOf = (label: string) => ({ size: 16, keepFocus: true, tooltip: label, "aria-label": label });
+
+function RemoveButton({ orderPath, paragraph: { id } }: Props) {
+  const { text } = useApp();
+  return (
+    <IconButton
+      icon=":ui/trash"
+      {...toolOf(text("paragraph.image/remove", "Remove image"))}
+      onClick={event(":image/remove", { "paragraph-id": id, "order-path": orderPath })}
+    />
+  );
+}
+
+function MissingPicture(props: Props) {
+  const { orderPath, paragraph, isReadOnly } = props;
   const { id } = paragraph;
   const { dispatch, text } = useApp();
   return (
@@ -64,6 +78,9 @@ function MissingPicture({ orderPath, paragraph, isReadOnly }: Props) {
           >
             {text("paragraph.image/choose", "Click here to choose an image")}
           </ImageUpload>
+          <div className="image-menu">
+            <RemoveButton {...props} />
+          </div>
         </>
       )}
     </div>
@@ -97,7 +114,7 @@ function VideoButton({ orderPath, paragraph: { id, content } }: Props) {
 
 /** The picture of an image paragraph; its description follows as the paragraph's text. */
 export function ImageParagraph(props: Props) {
-  const { orderPath, paragraph, isReadOnly } = props;
+  const { paragraph, isReadOnly } = props;
   const { id, "image-id": imageId, "template-id": templateId, "dims-px": pixels } = paragraph;
   const { text } = useApp();
   const editedId = useQuery(":edited-script-id");
@@ -110,7 +127,6 @@ export function ImageParagraph(props: Props) {
   const aspectRatio = pixels?.join(" / ");
   const owner = templateId ? `templates/${templateId}` : `scripts/${scriptId}`;
   const url = preview ?? (imageId && uploadUrl(`/${owner}/${imageId}`));
-  const tool = (label: string) => ({ size: 16, keepFocus: true, tooltip: label, "aria-label": label });
   return (
     <div
       className={classes("paragraph-image", isSelected && "is-selected", preview && "is-preview")}
@@ -122,18 +138,12 @@ export function ImageParagraph(props: Props) {
         {url && (
           <IconButton
             icon=":phosphor/arrows-out"
-            {...tool(text("paragraph.image/view", "View full image"))}
+            {...toolOf(text("paragraph.image/view", "View full image"))}
             onClick={event(":open-link", { url, target: "_blank" })}
           />
         )}
         {!isReadOnly && imageId && <VideoButton {...props} />}
-        {!isReadOnly && (
-          <IconButton
-            icon=":ui/trash"
-            {...tool(text("paragraph.image/remove", "Remove image"))}
-            onClick={event(":image/remove", { "paragraph-id": id, "order-path": orderPath })}
-          />
-        )}
+        {!isReadOnly && <RemoveButton {...props} />}
       </div>
     </div>
   );
