@@ -231,14 +231,21 @@ test("a project for the breakdown is made once, and opens it in its own script",
   expect(lookup(app.state["waiting-answers"], draft("a"))).toEqual([then]);
 });
 
-test("a translation and a first draft wait for their script, and a review takes nobody away", () => {
-  const app = testSystem({ state: stateIn(draft("b")) });
+test.each([
+  ["another script is open", stateIn(draft("b"))],
+  ["it loads", stateIn(draft("a"), { document: undefined })],
+])("a translation and a first draft wait for their script while %s", (_, state) => {
+  const app = testSystem({ state });
   const answers = [
     event(":translation-mode/ai-done", { topic: draft("a"), "translation-id": "t1" }),
     event(":ai.first-draft.backend/done", { topic: draft("a"), "draft-note-id": "n1" }),
   ];
   for (const each of answers) app.dispatch(each);
   expect(lookup(app.state["waiting-answers"], draft("a"))).toEqual(answers);
+});
+
+test("a finished review takes nobody away", () => {
+  const app = testSystem({ state: stateIn(draft("b")) });
   const copy = { "draft-id": "c" as DraftId, "open-merge?": true, message: "Done", topic: draft("a") };
   app.dispatch(event(":ai.edits/finished", copy));
   expect(app.state.topic).toEqual(draft("b"));

@@ -1,6 +1,7 @@
 import { equal, getIn, isTruthy, type Keyword, print } from "@model/data";
 import { log } from "../errors/log";
 import type { Topic, Transition } from "../routes/topics";
+import { isTextThere } from "../state/accessors";
 import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
 import { component, type Dispatcher, type Errand, kept, type System } from "./components";
@@ -42,7 +43,7 @@ function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic 
  */
 function writesElsewhere(effects: Effects, { state, ...context }: HandlerContext): boolean {
   const { topic, document, edit } = context.asked;
-  if (topic?.[0] !== ":drafts" || (state.document && equal(topic, state.topic))) return false;
+  if (topic?.[0] !== ":drafts" || isTextThere(state, topic)) return false;
   // With the records as they are now: the answer may have brought some.
   const there = document && callHandler({ ...context, state: { ...state, topic, document, edit } });
   return [effects, there].some((each) => each?.["document-ops"]?.length);

@@ -8,6 +8,7 @@ import type { Effects } from "../loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
 import { withoutSecrets } from "../loop/recorded-events";
+import { isTextThere } from "../state/accessors";
 import { urlTarget } from "../state/initial-state";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
@@ -143,11 +144,10 @@ handle(":transition/offer", ({ state, text }, payload) => {
 });
 
 handle(":transition/answer", ({ state }, { topic, then }) => {
-  const isHere = equal(state.topic, topic);
-  if (isHere && state.document) return { dispatch: [then] };
+  if (isTextThere(state, topic)) return { dispatch: [then] };
   return {
     "apply-ops": [{ p: [":waiting-answers", topic], push: then }],
-    dispatch: isHere ? [] : [event(":transition/offer", { topic })],
+    dispatch: equal(state.topic, topic) ? [] : [event(":transition/offer", { topic })],
   };
 });
 

@@ -5,7 +5,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
-import { isChannelConnected, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { isChannelConnected, isNarrowWindow, isTextThere, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
@@ -177,9 +177,9 @@ handle(":translation-mode/request-scene", ({ state }, asked) => ({
 
 handle(":translation-mode/ai-done", (context, { topic, "translation-id": id, texts, ...answer }) => {
   const { state } = context;
-  const isHere = equal(topic, state.topic);
-  if (answer["error?"]) return isHere ? failure(context, answer.message) : undefined;
-  if (topic && !isHere) return { dispatch: [event(":transition/answer", { topic, then: context.event })] };
+  if (answer["error?"]) return equal(topic, state.topic) ? failure(context, answer.message) : undefined;
+  if (topic && !isTextThere(state, topic))
+    return { dispatch: [event(":transition/answer", { topic, then: context.event })] };
   const field = translationField(id);
   const changes = [...entries(texts)].flatMap(([paragraphId, { t }]) => {
     const paragraph = paragraphById(state, paragraphId);

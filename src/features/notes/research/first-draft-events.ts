@@ -2,8 +2,7 @@ import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
-import { textSetting } from "@client/core/state/accessors";
-import { equal } from "@model/data";
+import { isTextThere, textSetting } from "@client/core/state/accessors";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { firstDraftInfo, noteById, removeUnchangedOps } from "@model/notes/note-ops";
@@ -42,7 +41,7 @@ const PENDING_FACT = ":ai.first-draft/pending-fact";
 
 handle(":ai.first-draft.backend/done", ({ state, text, event: then }, ending) => {
   const { topic, "draft-note-id": id, "parent-note-id": parentId, replaced = [] } = ending;
-  if (topic && !ending["error?"] && !equal(topic, state.topic))
+  if (topic && !ending["error?"] && !isTextThere(state, topic))
     return { dispatch: [event(":transition/answer", { topic, then })] };
   const open = event(":notes/select", { id, focus: ":none" });
   const isNews = parentId && !ending["error?"] && noteById(state, id);
