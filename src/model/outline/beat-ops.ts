@@ -187,23 +187,30 @@ function headingAnchor(
   return previous ? endOfSections(state, [previous], cardReach(kind)) : orderIds(state).at(-1);
 }
 
-/** The empty heading with which a screenplay starts is taken for the first one that the board makes. */
+/**
+ * The empty heading with which a screenplay starts is taken for the first one that the board makes. In a document that one
+ * stands above the empty line under the title, where one then writes on.
+ */
 export function insertHeadingsOps(
   state: HoldsDocument,
   after: ParagraphId | null | undefined,
   headings: readonly Paragraph[],
 ): { readonly first: Paragraph | undefined; readonly ops: Operations } {
   const [first, ...others] = headings;
-  const [start, ...text] = orderParagraphs(state);
-  const isFree = start?.kind === ":scene" && !start.content?.t && !beatHeadedBy(state, start.id);
-  if (text.length > 0 || !isFree || first?.kind !== ":scene" || after !== start.id)
-    return { first, ops: [insertOp(mainOrder, after, headings)] };
-  const ops = [
+  const text = orderParagraphs(state);
+  const [start, ...above] = text.toReversed();
+  const isUnused = start?.id === after && !start?.content?.t && above.every(({ kind }) => kind === ":title");
+  const appended = { first, ops: [insertOp(mainOrder, after, headings)] };
+  if (!first || !start || !isUnused || beatHeadedBy(state, start.id)) return appended;
+  const following = others.length > 0 ? [insertOp(mainOrder, start.id, others)] : [];
+  if (start.kind === ":general")
+    return { first, ops: [insertOp(mainOrder, above[0]?.id, [first]), ...following] };
+  if (start.kind !== ":scene" || first.kind !== ":scene") return appended;
+  const linking = [
     ...setFieldOps(start, ":beat-id", first["beat-id"]),
     ...setFieldOps(start, ":auto-added?", true),
-    ...(others.length > 0 ? [insertOp(mainOrder, start.id, others)] : []),
   ];
-  return { first: start, ops };
+  return { first: start, ops: [...linking, ...following] };
 }
 
 export function newBeatOps(

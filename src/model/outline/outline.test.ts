@@ -237,6 +237,14 @@ test("the empty heading with which a screenplay starts is that of the first beat
   expect(orderIds(planned)).toHaveLength(beatOrder(planned).length);
 });
 
+test("the empty line with which a document starts is the text of its first block", () => {
+  const lines = [newParagraph(":title"), newParagraph(":general")];
+  const document = { paragraphs: dictById(lines), "paragraph-order": lines.map((each) => each.id) };
+  const state: HoldsOutline = { "env-info": { app: "plumetta" }, document };
+  const begun = after(state, newBeatOps(state, { "connect?": true }).ops);
+  expect(orderParagraphs(begun).map(({ kind }) => kind)).toEqual([":title", ":heading-1", ":general"]);
+});
+
 test("nothing lands above a document's title", () => {
   const plain = outline("One: A | Two: B | inbox: X", "plumetta");
   const state = after(plain, [
