@@ -9,7 +9,7 @@ import type { Notice } from "@client/ui/overlays/notice-events";
 import { type Dict, getIn, isUuid, type Keyword, lookup, type Path, type ValueSet } from "@model/data";
 import { type Alike, alikeInText } from "@model/document/citations/citations";
 import { type NoteCategory, sortedCategories } from "@model/document/note-categories";
-import { type Document, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type Document, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
 /** A note, or the list of footnotes. */
@@ -53,6 +53,8 @@ declare module "@client/core/views/queries" {
     ":notes.refs/all": () => Dict<ParagraphId, ValueSet<BackReference>> | undefined;
     ":notes.refs/ref": (id: ParagraphId) => ValueSet<BackReference> | undefined;
     ":notes/footnote-order": () => readonly ParagraphId[] | undefined;
+    /** Those with words of their own, in the order of their numbers. Citations have none. */
+    ":notes/numbered-footnotes": () => readonly ParagraphId[];
     ":footnotes/ids": () => readonly ParagraphId[] | undefined;
     ":footnotes/orphan-ids": () => NotesState["orphan-ids"];
     /** The works that the text has to tell apart. */
@@ -102,6 +104,15 @@ export function textsAt(settings: unknown, path: Path): readonly string[] {
   const stored = getIn(settings, path);
   return Array.isArray(stored) ? stored.filter((item) => typeof item === "string") : [];
 }
+
+query(":notes/numbered-footnotes", () => ({
+  inputs: [question(":document"), question(":notes/footnote-order")],
+  derive: (document: Document | undefined, order: readonly ParagraphId[] | undefined) =>
+    orderParagraphs({ document }, null, order ?? []).flatMap((each) =>
+      each["reference/kind"] ? [] : each.id,
+    ),
+  "check-equals?": true,
+}));
 
 query(":references/alike", () => ({
   inputs: [question(":document")],

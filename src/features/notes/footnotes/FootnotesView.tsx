@@ -75,36 +75,39 @@ function ReferenceChip({ id, footnoteId }: { readonly id: ParagraphId; readonly 
   );
 }
 
-/** The number leads to the marker; with several markers, a letter for each does. */
-function FootnoteNumber({ id, number }: { readonly id: ParagraphId; readonly number: number }) {
-  const { dispatch } = useApp();
+type Label = string | number;
+
+/** The label leads to the marker; with several markers, a letter for each does. */
+function FootnoteLabel({ id, label }: { readonly id: ParagraphId; readonly label: Label }) {
+  const { dispatch, text } = useApp();
   const holders = useQuery(":analysis/paragraph", id)?.["parent-pids"] ?? noIds;
-  const link = (label: string | number, index: number) => (
+  const link = (label: Label, index: number) => (
     <button
       key={index}
       type="button"
+      title={text("footnotes/to-marker", "Show in the text")}
       onClick={() => dispatch(event(":notes/go-to-footnote-ref", { "footnote-id": id, index }))}
     >
       {label}
     </button>
   );
-  if (holders.length < 2) return link(number, 0);
+  if (holders.length < 2) return link(label, 0);
   return (
     <>
-      {number}
+      {label}
       {holders.map((_, index) => link(String.fromCharCode(97 + index), index))}
     </>
   );
 }
 
-/** One without a number is an orphan. */
+/** One without a label is an orphan. */
 const FootnoteRow = memo(function FootnoteRow({
   id,
-  number,
+  label,
   hasWorks,
 }: {
   readonly id: ParagraphId;
-  readonly number?: number;
+  readonly label?: Label;
   /** There is something that it could cite as well. */
   readonly hasWorks: boolean;
 }) {
@@ -115,8 +118,8 @@ const FootnoteRow = memo(function FootnoteRow({
   if (!footnote) return null;
   const references = footnote["paragraph-order"] ?? noIds;
   return (
-    <li id={`p${id}`} className={classes("footnote-row", !number && "is-orphan", flash)}>
-      <span className="footnote-number">{number ? <FootnoteNumber id={id} number={number} /> : "-"}</span>
+    <li id={`p${id}`} className={classes("footnote-row", !label && "is-orphan", flash)}>
+      <span className="footnote-number">{label ? <FootnoteLabel id={id} label={label} /> : "-"}</span>
       <div className="footnote-text">
         {references.map((referenceId) => (
           <ReferenceChip key={referenceId} id={referenceId} footnoteId={id} />
@@ -172,6 +175,9 @@ export function FootnotesView() {
   const all = useQuery(":footnotes/ids");
   const orphans = useQuery(":footnotes/orphan-ids") ?? noIds;
   const rows = useRows(order, orphans);
+  const numbered = useQuery(":notes/numbered-footnotes");
+  // As in files, where a citation stands in the text. The page shows this sign for both.
+  const labelOf = (id: ParagraphId) => numbered.indexOf(id) + 1 || (order.includes(id) ? "*" : "");
   const mayWrite = useQuery(":write-access?");
   const hasSources = useCitableSources().length > 0;
   const hasWorks = Boolean(useQuery(":current-account/zotero")) || hasSources;
@@ -181,7 +187,7 @@ export function FootnotesView() {
     <div className="note-body">
       <ol className="footnotes">
         {rows.map((id) => (
-          <FootnoteRow key={id} id={id} number={order.indexOf(id) + 1} hasWorks={hasWorks} />
+          <FootnoteRow key={id} id={id} label={labelOf(id)} hasWorks={hasWorks} />
         ))}
       </ol>
       {orphans.length > 0 && (

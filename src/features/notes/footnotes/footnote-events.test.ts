@@ -70,6 +70,23 @@ test.each([
   expect(orderParagraphs(window.state, mainOrder)[0]?.content?.t).toBe(expected);
 });
 
+test("a footnote to a translation has its marker behind the original, and writing goes on where it was", () => {
+  const field = [":translations", "fr"] as const;
+  const line = newParagraph(":general", {
+    content: { t: "The tide turns." },
+    translations: dict([["fr", { t: "La marée" }]]),
+  });
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({
+    state: { topic: [":drafts", "d"], "env-info": { app: "plumetta" }, document } as unknown as State,
+  });
+  window.dispatch(event(":focus/set", { "paragraph-id": line.id, field, offset: 8 }));
+  window.dispatch(event(":footnotes/request"));
+  window.dispatch(event(":footnotes/insert", { content: "Twice a day" }));
+  expect(orderParagraphs(window.state, mainOrder)[0]?.content?.t).toBe("The tide turns.*");
+  expect(focusPosition(window.state, line.id)).toMatchObject({ field, offset: 8 });
+});
+
 test("an undo brings a line back with the footnote that a co-writer has deleted as an orphan since", () => {
   const reference = newParagraph(":reference");
   const footnotes = ["One", "Two"].map((t, index) =>

@@ -6,6 +6,7 @@ import { analysisForParagraph, isDocumentFlavour } from "@client/core/state/acce
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { caretEffects, currentOrder, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { isTranslation } from "@client/editing/focus/text-place";
 import { formOf } from "@client/ui/forms";
 import { equal, type Keyword, lookup } from "@model/data";
 import { childOrder, mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -68,10 +69,13 @@ function caretPlace(state: State) {
   const focused = focusedId(state);
   const blurred = state.edit?.selection?.blurred;
   const position = focused ? focusPosition(state, focused) : blurred?.pos;
-  const { offset, length = 0, anchor, head } = position ?? {};
+  const { field, offset, length = 0, anchor, head } = position ?? {};
   const end = typeof offset === "number" ? offset + length : undefined;
+  const id = focused ?? blurred?.["paragraph-id"];
+  // The markers stand in the original: this one at its end, while writing goes on in the translation.
+  if (isTranslation({ field })) return { id, back: { field, offset: end ?? ":end" } } as const;
   return {
-    id: focused ?? blurred?.["paragraph-id"],
+    id,
     offset: anchor !== undefined && head !== undefined ? Math.max(anchor, head) : end,
   };
 }
@@ -154,7 +158,7 @@ handle(":footnotes/insert-in-line", insertFootnote);
 function insertFootnote(context: HandlerContext, request: Events[":footnotes/insert"]): Effects {
   const { state } = context;
   const place = request["paragraph-id"]
-    ? { id: request["paragraph-id"], offset: request.position }
+    ? { id: request["paragraph-id"], offset: request.position, back: undefined }
     : caretPlace(state);
   const paragraph = paragraphById(state, place.id);
   const close = { "dispatch-first": [event(":forms/reset", { form })] };
@@ -178,7 +182,7 @@ function insertFootnote(context: HandlerContext, request: Events[":footnotes/ins
       "document-ops": [...footnote.ops, [":change-content", { "paragraph-id": paragraph.id, change }]],
       dispatch: styleEvents(context, references),
     },
-    caretEffects(state, mainOrder, paragraph.id, { offset: at + words.length + 1 }),
+    caretEffects(state, mainOrder, paragraph.id, place.back ?? { offset: at + words.length + 1 }),
   );
 }
 
