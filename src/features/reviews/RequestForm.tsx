@@ -33,8 +33,11 @@ function SelectionNote({ form, isChosen }: { readonly form: Form; readonly isCho
   const first = useQuery(":analysis/page-label", ids[0] ?? "") ?? "1";
   const last = useQuery(":analysis/page-label", ids.at(-1) ?? "") ?? "1";
   const isPlainDocument = useQuery(":document/format").template === ":general";
+  // Only a screenplay has pages.
   if (ids.length > 0)
-    return <span className="muted"> ({first === last ? `p. ${first}` : `pp. ${first}–${last}`})</span>;
+    return isPlainDocument ? null : (
+      <span className="muted"> ({first === last ? `p. ${first}` : `pp. ${first}–${last}`})</span>
+    );
   if (!isChosen) return null;
   return (
     <Pill

@@ -129,7 +129,7 @@ function documentPiece(
     case ":list-numbered":
       return `${gap}${number}. ${text}`;
     case ":list-check":
-      return `${gap}- [${paragraph["checked?"] ? "x" : ""}] ${inline}`;
+      return `${gap}- [${paragraph["checked?"] ? "x" : " "}] ${inline}`;
     case ":quote":
       return `${start}> ${text}${end}`;
     case ":image":

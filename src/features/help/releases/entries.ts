@@ -114,7 +114,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
       { description: "Keep notes beside the text and ask questions in research mode.", more: "notes" },
       {
         title: "Cite as you write.",
-        description: "Add sources by hand or from Zotero; the bibliography follows.",
+        description: "Add sources from a file, a page or Zotero; the bibliography follows.",
       },
     ],
   },
