@@ -39,6 +39,8 @@ const texts = [
   "so -|5",
   'so--|" no',
   "so?|no",
+  "so |?",
+  "so «| no",
   "so…|no",
   "1–|2",
 ].map((end) => `${"Oh ".padEnd(DIALOGUE_CHARS - end.indexOf("|") - 1, "h")} ${end.replace("|", "")}`);

@@ -92,7 +92,9 @@ export function lockPages(given: HoldsFormat): Locking {
 /** A space behind the text, if it would run into the other: the one at which it was cut may have been deleted since. */
 function spaceOps({ id, content }: Paragraph, { content: next }: Paragraph): Operations {
   const [first = "", second = ""] = [content?.t, next?.t];
-  const isParted = splitWords(first + second).length === splitWords(first).length + splitWords(second).length;
+  const isParted =
+    /\s$/.test(first) ||
+    splitWords(first + second).length === splitWords(first).length + splitWords(second).length;
   return isParted ? [] : [[":change-content", { "paragraph-id": id, change: [{ p: first.length, i: " " }] }]];
 }
 

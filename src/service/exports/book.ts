@@ -6,10 +6,17 @@ import { footnoteCitations } from "@model/document/citations/citations";
 import type { ElementFormat, ElementKind } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
 import { inCapitals } from "@model/document/letter-case";
+import { heldSpaces } from "@model/document/lines/wrap-lines";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { colorsOf } from "@model/document/prose-look";
-import { emptyRichText, type Marks, markSegments, type ParagraphId } from "@model/document/rich-text";
+import {
+  emptyRichText,
+  type Marks,
+  markSegments,
+  type ParagraphId,
+  type RichText,
+} from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { fileWords } from "@model/files/export-form";
@@ -88,25 +95,35 @@ export type Span = Marks & {
   readonly ground?: string | undefined;
 };
 
+/** Other programs know nothing of the spaces at which no line may end. */
+function withHeldSpaces(content: RichText): RichText {
+  const letters = content.t.split("");
+  for (const at of heldSpaces(content.t)) letters[at] = "\u00a0";
+  return { ...content, t: letters.join("") };
+}
+
 export function spansOf({ footnotes, citations, capitals }: Book, paragraph: Paragraph): readonly Span[] {
   const format = paragraph["formatted?"] ? undefined : paragraph.format;
-  return markSegments((words, marks): readonly Span[] => {
-    const note = marks.footnote ? footnotes.findIndex(({ id }) => id === marks.footnote) + 1 : 0;
-    const citation = marks.footnote ? lookup(citations, marks.footnote) : undefined;
-    const text = xmlSafe(marks.footnote ? (citation ? ` ${citation}` : "") : words);
-    const link = safeLink(marks.link);
-    const shown = marks["upper-case"] ? inCapitals(text, caseLanguageIn(paragraph, capitals)) : text;
-    const span = {
-      b: marks.b || format?.["bold?"] || null,
-      i: marks.i || format?.["italic?"] || null,
-      u: marks.u || format?.["underline?"] || null,
-      s: marks.s || format?.["strike?"] || null,
-      ...(note > 0 && { note }),
-      href: link && new URL(link).href,
-      ...colorsOf(marks),
-    };
-    return shown.split(/(?=\n)|(?<=\n)/).map((text) => ({ ...span, text }));
-  }, paragraph.content ?? emptyRichText).flat();
+  return markSegments(
+    (words, marks): readonly Span[] => {
+      const note = marks.footnote ? footnotes.findIndex(({ id }) => id === marks.footnote) + 1 : 0;
+      const citation = marks.footnote ? lookup(citations, marks.footnote) : undefined;
+      const text = xmlSafe(marks.footnote ? (citation ? ` ${citation}` : "") : words);
+      const link = safeLink(marks.link);
+      const shown = marks["upper-case"] ? inCapitals(text, caseLanguageIn(paragraph, capitals)) : text;
+      const span = {
+        b: marks.b || format?.["bold?"] || null,
+        i: marks.i || format?.["italic?"] || null,
+        u: marks.u || format?.["underline?"] || null,
+        s: marks.s || format?.["strike?"] || null,
+        ...(note > 0 && { note }),
+        href: link && new URL(link).href,
+        ...colorsOf(marks),
+      };
+      return shown.split(/(?=\n)|(?<=\n)/).map((text) => ({ ...span, text }));
+    },
+    withHeldSpaces(paragraph.content ?? emptyRichText),
+  ).flat();
 }
 
 function inOneColumn(paragraph: Paragraph): readonly Paragraph[] {

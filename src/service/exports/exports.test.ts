@@ -210,7 +210,7 @@ test("Word and ePub follow the layout that the document has chosen, and Word's p
   const document = documentOf(
     [
       line(":heading-1", "One"),
-      line(":general", "Text."),
+      line(":general", "Text !"),
       line(":general", "Verse,"),
       line(":general", "two lines.", { format: { top: 0 } }),
       line(":heading-1", "Two", { format: { "page-break?": true } }),
@@ -227,10 +227,10 @@ test("Word and ePub follow the layout that the document has chosen, and Word's p
   const book = await bookOf(document, {}, noPictures);
   const word = await wordFile(book);
   expect(strFromU8(unzipSync(word)["word/document.xml"]!)).toMatch(
-    /<w:jc w:val="center"\/>.*One.*w:line="480".*w:firstLine="284".*Text\..*w:left="284".*Verse,.*<w:br\/>.*two lines\./,
+    /<w:jc w:val="center"\/>.*One.*w:line="480".*w:firstLine="284".*Text\u00a0!.*w:left="284".*Verse,.*<w:br\/>.*two lines\./,
   );
   expect(strFromU8(unzipSync(epubFile(book, new Date()))["book/chapter-1.xhtml"]!)).toMatch(
-    /center">One.*text-indent: 0.5cm; line-height: 2">Text\..*margin-left: 0.5cm; line-height: 2">Verse,<br\/>two lines\./s,
+    /center">One.*text-indent: 0.5cm; line-height: 2">Text\u00a0!.*margin-left: 0.5cm; line-height: 2">Verse,<br\/>two lines\./s,
   );
   const { paragraphs } = await readDocx(word, true);
   expect(paragraphs.map(({ format }) => format?.["page-break?"] ?? false)).toEqual([

@@ -1,4 +1,5 @@
 import { WIDE } from "@model/document/lines/wide-characters";
+import { heldSpaces } from "@model/document/lines/wrap-lines";
 import type { DecoratedSpan } from "../editor/edit-decorations";
 
 // The model breaks lines after spaces and hyphens only; a browser has rules of its own for punctuation. Where the
@@ -60,9 +61,11 @@ export function lineBreakSpans(written: string): readonly DecoratedSpan[] {
     ...rules.flatMap(([name, sign]) => Array.from(text.matchAll(sign), ({ index }) => spanAt(index, name))),
     ...insideHyphenRuns(text),
   ];
-  if (!isFirefox) return spans;
+  const held = heldSpaces(text).map((at) => spanAt(at, "holds-words"));
+  if (!isFirefox) return [...spans, ...held];
   const named = (...names: readonly string[]) => spans.filter(({ className }) => names.includes(className));
   return [
+    ...held,
     ...named("breaks-next"),
     ...joined(text, named("joins-next", "joins-previous")),
     ...joined(text, named("in-long-dash")).map((span) => ({ ...span, className: "is-long-dash" })),

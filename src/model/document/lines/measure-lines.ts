@@ -2,8 +2,7 @@ import { InvariantError } from "@model/data";
 import type { ElementFormat } from "../element-kinds";
 import { markSegments, type RichText } from "../rich-text";
 import { type MeasureText, textMeasure } from "./text-width";
-import { hasWide, wideBreaks } from "./wide-characters";
-import { splitLetters, splitWords } from "./wrap-lines";
+import { splitLetters, wordEnds } from "./wrap-lines";
 
 type MeasuringOptions = {
   readonly "font-size-px": number;
@@ -33,22 +32,26 @@ function measureWord(text: string, measure: MeasureText, size: number): Measured
 function measureWords(value: RichText, options: MeasuringOptions): MeasuredWord[] {
   const { font, "font-size-px": size, "p-format": format } = options;
   const words: MeasuredWord[] = [];
-  const breaks = value.ms && hasWide(value.t) ? new Set(wideBreaks(value.t)) : undefined;
-  markSegments((run, marks, [start]) => {
+  const ends = wordEnds(value.t);
+  let next = 0;
+  markSegments((_, marks, [start, runEnd]) => {
     const measure = textMeasure(
       font,
       Boolean(format?.["bold?"] || marks.b),
       Boolean(format?.["italic?"] || marks.i),
     );
-    for (const [index, text] of splitWords(run).entries()) {
-      const word = measureWord(text, measure, size);
-      const before = index === 0 && !breaks?.has(start) ? words.at(-1) : undefined;
+    for (let from = start; from < runEnd; ) {
+      const to = Math.min(ends[next]!, runEnd);
+      const word = measureWord(value.t.slice(from, to), measure, size);
       // A change of style inside a word is no place to break.
-      if (before && /[^\s-]$/.test(before.text) && /^[^\s-]/.test(text)) {
+      const before = from > (ends[next - 1] ?? 0) ? words.at(-1) : undefined;
+      from = to;
+      if (to === ends[next]) next++;
+      if (before) {
         words[words.length - 1] = {
-          text: before.text + text,
+          text: before.text + word.text,
           width: before.width + word.width,
-          inkWidth: before.width + word.inkWidth,
+          inkWidth: word.inkWidth > 0 ? before.width + word.inkWidth : before.inkWidth,
           parts: "parts" in before ? [...before.parts, word] : [before, word],
         };
       } else words.push(word);

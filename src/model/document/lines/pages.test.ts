@@ -289,4 +289,5 @@ test("a cue goes on only within its scene, and a list is numbered until somethin
 
 test("sentences end with their spaces", () => {
   expect(splitSentences("Why?  Because... it is. So")).toEqual(["Why?  ", "Because... ", "it is. ", "So"]);
+  expect(splitSentences("« Quoi ? » dit-il. « Toi ! »")).toEqual(["« Quoi ? » ", "dit-il. ", "« Toi ! »"]);
 });

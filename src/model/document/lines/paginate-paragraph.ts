@@ -66,9 +66,9 @@ type Pagination = {
 
 /** Sentences with the one or two spaces after them, which wide stops don't need; joined they give the text back. */
 export const splitSentences = (text: string): readonly string[] =>
-  text.match(/.*?(?:[.?!] {1,2}|[。？！]+[」』）”’]* {0,2})|.+$/gs) ?? [text];
+  text.match(/.*?(?:[.?!](?: »)? {1,2}(?!»)|[。？！]+[」』）”’]* {0,2})|.+$/gs) ?? [text];
 
-const endsSentence = (text: string): boolean => /(?:[.?!]|[。？！][」』）”’]*) *$/.test(text);
+const endsSentence = (text: string): boolean => /(?:[.?!](?: »)?|[。？！][」』）”’]*) *$/.test(text);
 
 const charCount = (lines: readonly string[]): number => lines.reduce((sum, line) => sum + line.length, 0);
 

@@ -11,6 +11,7 @@ test.each([
   ["word--next", ["word--", "next"]],
   ["Wow!☺", ["Wow!", "☺"]],
   ["  led by spaces", ["  ", "led ", "by ", "spaces"]],
+  ["Il a dit : « Quoi ?! Toi ! » hier", ["Il ", "a ", "dit : ", "« Quoi ?! ", "Toi ! » ", "hier"]],
   ["", [""]],
 ])("words of %j", (text, words) => {
   expect(splitWords(text)).toEqual(words);

@@ -53,12 +53,20 @@ function wordEnd(text: string, start: number, hasSymbols: boolean): number {
   return spacesEnd(text, i);
 }
 
+// The first pattern is far quicker, and rules out most texts.
+const mayHoldSpace = / [?!:;»]|« /;
+const heldSpace = /(?<=«) (?=\S)|(?<=\S) (?=[?!:;»][^\s\p{L}\p{N}]*(?:\s|$))/gu;
+
+/** The offsets of the spaces that French puts between a sign and its words. No line ends there. */
+export const heldSpaces = (text: string): readonly number[] =>
+  mayHoldSpace.test(text) ? Array.from(text.matchAll(heldSpace), ({ index }) => index) : [];
+
 const countSymbols = (text: string): number => text.match(symbols)?.length ?? 0;
 
 /** The ends of the words of a text, one after the other; white space at the beginning is a word of its own. */
-function wordEnds(text: string): number[] {
+export function wordEnds(text: string): readonly number[] {
   const hasSymbols = hasSymbol(text);
-  const ends: number[] = [];
+  let ends: number[] = [];
   let start = spacesEnd(text, 0);
   if (start > 0 || text === "") ends.push(start);
   while (start < text.length) {
@@ -70,6 +78,11 @@ function wordEnds(text: string): number[] {
     }
     ends.push(end);
     start = end;
+  }
+  const held = heldSpaces(text);
+  if (held.length > 0) {
+    const inside = new Set(held.map((at) => at + 1));
+    ends = ends.filter((end) => !inside.has(end));
   }
   return hasWide(text) ? [...new Set([...ends, ...wideBreaks(text)])].sort((a, b) => a - b) : ends;
 }
