@@ -16,13 +16,13 @@ export function layoutOf({ elements }: WithElements, { kind, format, content }: 
   const chosen: ElementFormat = { ...lookup(elements, kind), ...format };
   const [align, lines] = [chosen.align?.slice(1), chosen["line-height"]];
   // Screenplays count characters.
-  const indentCm = (usual && chosen["indent-first"]) || undefined;
+  const indentCm = (usual && chosen["indent-first"]) || 0;
   const hasLineBreaks = content?.t.includes("\n");
   return {
     align: align === "center" || align === "right" ? align : undefined,
-    firstLineCm: hasLineBreaks ? undefined : indentCm,
-    /** On the page each of the lines begins like the first one. */
-    leftCm: hasLineBreaks ? indentCm : undefined,
+    firstLineCm: (!hasLineBreaks && indentCm) || undefined,
+    /** On the page each of the lines begins like the first one. Where the first one hangs, the others are set in. */
+    leftCm: (hasLineBreaks ? indentCm : Math.max(0, -indentCm)) || undefined,
     lineHeight: lines === usual?.["line-height"] ? undefined : lines,
     startsPage: Boolean(chosen["page-break?"]),
   } as const;

@@ -20,7 +20,7 @@ import {
   footnotesOf,
   type MarkdownOptions,
   paragraphsToMarkdown,
-  referencesText,
+  referencesOf,
 } from "./markdown-writer";
 import {
   actHeading,
@@ -122,7 +122,8 @@ export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[], wo
       return numbers.get(footnote) ?? (citation ? ` ${citation}` : "");
     }, value).join("");
   const notes = annotations.map(({ id, content }) => `${numbers.get(id)} ${content?.t ?? ""}`);
-  const references = part(`${words.references}\n\n`, referencesText(draft, citations), "");
+  const works = referencesOf(draft, citations).map(({ t }) => t);
+  const references = part(`${words.references}\n\n`, works.join("\n"), "");
   const parts = [plainText(withShownNames(draft, paragraphs), withNumbers), ...notes, references];
   return parts.filter(Boolean).join("\n\n");
 }

@@ -135,7 +135,7 @@ function documentPiece(
     case ":image":
       return `\n!${writtenDescription(paragraph.content?.t ?? "")}(${pictureAddress(options, paragraph)})`;
     case ":footnote":
-      return referencesText(options, [paragraph]) || `[^${number}]: ${inline}`;
+      return referencesMarkdown(options, [paragraph]) || `[^${number}]: ${inline}`;
     case ":citation":
       return documentPiece(options, asQuote(options, paragraph), { previous, next: undefined, number });
     default:
@@ -263,8 +263,8 @@ export function paragraphsToMarkdown(options: MarkdownOptions, given: readonly P
     .join("\n");
 }
 
-/** The works that the footnotes cite, a line for each. */
-export function referencesText(state: HoldsDocument, footnotes: readonly Paragraph[]): string {
+/** The works that the footnotes cite, each once, in the order of their list. */
+export function referencesOf(state: HoldsDocument, footnotes: readonly Paragraph[]): readonly RichText[] {
   const records = footnotes.flatMap((footnote) => [
     footnote,
     ...orderParagraphs(state, childOrder(footnote.id)),
@@ -278,6 +278,11 @@ export function referencesText(state: HoldsDocument, footnotes: readonly Paragra
     return formatBibliography(items);
   }
 }
+
+const referencesMarkdown = (options: MarkdownOptions, footnotes: readonly Paragraph[]): string =>
+  referencesOf(options, footnotes)
+    .map((reference) => withoutPrefix(richTextToMarkdown(reference, {}, () => "")))
+    .join("\n\n");
 
 /** The footnotes of the paragraphs in the order of the text: those that cite sources, and those with a text. */
 export function footnotesOf(state: HoldsDocument, paragraphs: readonly Paragraph[]) {
@@ -295,13 +300,13 @@ export function documentToMarkdown(
   const { citations, annotations } = footnotesOf(options, paragraphs);
   const numbered = { ...options, footnotes: annotations.map(({ id }) => id) };
   const notes = annotations.map((each, k) => `[^${k + 1}]: ${inlineForm(numbered, each, each.content)}`);
-  const references = options["skip-references?"] ? "" : referencesText(options, citations);
+  const references = options["skip-references?"] ? "" : referencesMarkdown(options, citations);
   // A bare "@" keeps the rest of a speech from being read as anything else.
   const start = paragraphs[0] && isDialoguePart(paragraphs[0]) ? "@\n" : "";
   const parts = [
     start + paragraphsToMarkdown(numbered, paragraphs).replace(/^\n+/, ""),
     notes.join("\n"),
-    references && `# ${words.references}\n\n${references.replaceAll("\n", "\n\n")}`,
+    references && `# ${words.references}\n\n${references}`,
   ];
   return `${parts.filter(Boolean).join("\n\n")}\n`;
 }

@@ -1,5 +1,4 @@
 import { dict, setIn, size } from "@model/data";
-import { formatBibliography } from "@model/document/citations/bibliography";
 import { formatCitations } from "@model/document/citations/citations";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
@@ -172,24 +171,9 @@ const work = (title: string, more = {}) => ({
 });
 
 test.each([
-  [formatCitations, ":apa", [work("Silt"), work("Mud")], "(Reed, 2020b; Reed, 2020a)"],
-  [formatCitations, ":mla", [work("Silt"), work("Mud")], "(Reed, Silt; Reed, Mud)"],
-  [formatCitations, ":apa", [work("Silt", { author: [], editor: [{ family: "Hale" }] })], "(Hale, 2020)"],
-  [formatBibliography, ":apa", [work("Silt", { type: "webpage" })], "Reed, T. (2020, March 4). Silt."],
-  [
-    formatBibliography,
-    ":apa",
-    [
-      work("Silt", {
-        type: "chapter",
-        "container-title": "Rivers",
-        editor: [{ family: "Hale", given: "Bo" }],
-        edition: 2,
-        page: "3-9",
-      }),
-    ],
-    "Reed, T. (2020). Silt. In B. Hale (Ed.), Rivers (2nd ed., pp. 3–9).",
-  ],
-])("works are told apart and named in full (%#)", (format, style, items, expected) => {
-  expect(format(items, style)).toBe(expected);
+  [":apa", [work("Silt"), work("Mud")], "(Reed, 2020b; Reed, 2020a)"],
+  [":mla", [work("Silt"), work("Mud")], "(Reed, Silt; Reed, Mud)"],
+  [":apa", [work("Silt", { author: [], editor: [{ family: "Hale" }] })], "(Hale, 2020)"],
+])("a citation in the style %s tells works apart", (style, items, expected) => {
+  expect(formatCitations(items, style)).toBe(expected);
 });

@@ -2,6 +2,7 @@
 
 import { type Dict, type Keyword, lookup } from "@model/data";
 import { type CaseLanguage, caseLanguage, caseLanguageIn } from "@model/document/case-language";
+import { entryParagraph } from "@model/document/citations/bibliography";
 import { footnoteCitations } from "@model/document/citations/citations";
 import type { ElementFormat, ElementKind } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
@@ -20,7 +21,7 @@ import {
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { fileWords } from "@model/files/export-form";
-import { asQuote, footnotesOf, referencesText } from "@model/files/markdown-writer";
+import { asQuote, footnotesOf, referencesOf } from "@model/files/markdown-writer";
 import { xmlSafe } from "@model/files/xml";
 import { withShownNames } from "@model/outline/namesakes";
 import { imageSize } from "@service/storage/files";
@@ -147,11 +148,8 @@ export async function bookOf(
     inOneColumn(asQuote(state, each)),
   );
   const { citations, annotations } = footnotesOf(state, text);
-  const references = referencesText(state, citations).split("\n").filter(Boolean);
-  const appendix = [
-    newParagraph(":heading-1", { content: { t: words.references } }),
-    ...references.map((t) => newParagraph(":general", { content: { t } })),
-  ];
+  const references = referencesOf(state, citations).map(entryParagraph);
+  const appendix = [newParagraph(":heading-1", { content: { t: words.references } }), ...references];
   const pictures = new Map<string | undefined, Picture>();
   for (const { "image-id": id } of text) {
     const bytes = id && !pictures.has(id) ? await loadPicture(id) : undefined;

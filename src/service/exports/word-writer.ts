@@ -68,7 +68,7 @@ function listOptions({ kind, "indent-level": given }: Paragraph, list: string): 
 
 function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Paragraph[] {
   const { kind } = paragraph;
-  const { align, firstLineCm, leftCm, lineHeight, startsPage } = layoutOf(book, paragraph);
+  const { align, firstLineCm = 0, leftCm = 0, lineHeight, startsPage } = layoutOf(book, paragraph);
   const picture = book.pictures.get(paragraph["image-id"]);
   const box = kind === ":list-check" ? [new word.TextRun(paragraph["checked?"] ? "☒ " : "☐ ")] : [];
   const text = new word.Paragraph({
@@ -76,8 +76,12 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Para
     ...listOptions(paragraph, list),
     alignment: align,
     bidirectional: isRightToLeft(paragraph.content?.t),
-    ...(firstLineCm && { indent: { firstLine: Math.round(firstLineCm * CM) } }),
-    ...(leftCm && { indent: { left: Math.round(leftCm * CM) } }),
+    ...((firstLineCm || leftCm) && {
+      indent: {
+        ...(leftCm && { left: Math.round(leftCm * CM) }),
+        [firstLineCm < 0 ? "hanging" : "firstLine"]: Math.round(Math.abs(firstLineCm) * CM),
+      },
+    }),
     ...(lineHeight && { spacing: { line: Math.round(lineHeight * LINE) } }),
     pageBreakBefore: startsPage && !picture,
     children: [...box, ...spansOf(book, paragraph).map(runOf)],

@@ -1,33 +1,54 @@
-import { getIn } from "@model/data";
 import { monthNames } from "../dates";
-import { type Alike, type CitationItem, citedYear, joined, readSource, textAt } from "./citations";
-
-type Person = { readonly family: string; readonly given: string };
+import { newParagraph } from "../new-paragraph";
+import type { Paragraph } from "../paragraph";
+import type { RichText } from "../rich-text";
+import {
+  type Alike,
+  type CitationItem,
+  citedYear,
+  type Person,
+  peopleAt,
+  readSource,
+  textAt,
+} from "./citations";
+import { closed, joined, quoted, slanted, titleKey, withoutTags, withSlantedMarks } from "./wording";
 
 type Work = {
   readonly people: readonly Person[];
+  /** Of a work that has no authors. */
+  readonly areEditors: boolean;
   readonly title: string;
   readonly year: string;
+  /** Of what appears daily. */
+  readonly month: string;
+  readonly day: string;
   /** The journal, book or site that it stands in. */
   readonly container: string;
+  readonly isPage: boolean;
+  /** Of a book. */
+  readonly isChapter: boolean;
+  /** What kind of thesis it is. */
+  readonly thesis: string;
   readonly volume: string;
   readonly issue: string;
   readonly pages: string;
   readonly publisher: string;
   readonly address: string;
-  /** Of the book that a chapter stands in. */
-  readonly editors: readonly Person[];
   /** Of the book, or of the one that the chapter stands in. */
+  readonly editors: readonly Person[];
   readonly edition: string;
-  readonly isChapter: boolean;
-  /** Of a web page, such as "March 4". */
-  readonly day: string;
+  readonly translators: readonly Person[];
 };
 
-function peopleOf(item: unknown): readonly Person[] {
-  const { names, givenNames } = readSource(item);
-  return names.map((family, index) => ({ family, given: givenNames[index] ?? "" }));
-}
+const chapterTypes = new Set([
+  "chapter",
+  "paper-conference",
+  "entry",
+  "entry-dictionary",
+  "entry-encyclopedia",
+]);
+const pageTypes = new Set(["webpage", "post"]);
+const dailyTypes = new Set([...pageTypes, "post-weblog", "article-newspaper", "article-magazine"]);
 
 function editionOf(item: unknown): string {
   const text = textAt(item, ":edition");
@@ -37,131 +58,194 @@ function editionOf(item: unknown): string {
   return number === "1" ? "" : `${number}${ending} ed.`;
 }
 
-function dayOf(item: unknown): string {
-  const [month, day] = [1, 2].map((part) => textAt(item, ":issued", ":date-parts", 0, part));
-  const name = monthNames[Number(month) - 1];
-  return name ? joined(" ", name, day) : "";
-}
+const initials = (given: string): string => given.replace(/(\p{Lu})[\p{L}\p{M}'’]*\.?/gu, "$1.");
 
-function readWork(item: unknown, year: string): Work {
-  const { title } = readSource(item);
+function readWork(item: unknown, year: string, hasInitials = false): Work {
+  const { people, areEditors, title } = readSource(item);
+  const shown = (all: readonly Person[]) =>
+    hasInitials ? all.map((person) => ({ ...person, given: initials(person.given) })) : all;
   const type = textAt(item, ":type");
-  const isChapter = type === "chapter";
+  const container = withoutTags(textAt(item, ":container-title"));
+  const isPage = pageTypes.has(type);
+  const isChapter = container !== "" && chapterTypes.has(type);
+  const [month = "", day = ""] = dailyTypes.has(type)
+    ? [1, 2].map((part) => textAt(item, ":issued", ":date-parts", 0, part))
+    : [];
   const doi = textAt(item, ":DOI");
   return {
-    people: peopleOf(item),
-    editors: isChapter ? peopleOf({ author: getIn(item, [":editor"]) }) : [],
-    edition: editionOf(item),
-    isChapter,
-    day: type === "webpage" || type === "post-weblog" ? dayOf(item) : "",
-    title: textAt(item, ":title") || title,
+    people: shown(people),
+    areEditors,
+    title: withoutTags(textAt(item, ":title")) || title,
     year,
-    container: textAt(item, ":container-title"),
+    month: monthNames[Number(month) - 1] ?? "",
+    day,
+    container,
+    isPage,
+    isChapter,
+    thesis: type === "thesis" ? textAt(item, ":genre") || "Thesis" : "",
     volume: textAt(item, ":volume"),
     issue: textAt(item, ":issue"),
     pages: textAt(item, ":page").replace(/-+/g, "–"),
     publisher: textAt(item, ":publisher"),
     address: doi ? `https://doi.org/${doi}` : textAt(item, ":URL"),
+    // Those of a journal go without saying.
+    editors: areEditors || (container && !isChapter) ? [] : shown(peopleAt(item, ":editor")),
+    edition: editionOf(item),
+    translators: shown(peopleAt(item, ":translator")),
   };
 }
 
-const closed = (text: string): string => (text === "" || /[.?!]”?$/.test(text) ? text : `${text}.`);
-const sentences = (...parts: readonly string[]): string => joined(" ", ...parts.map(closed));
+const sentences = (...parts: readonly (string | false)[]): string =>
+  joined(" ", ...parts.map((part) => part && closed(part)));
 const labelled = (label: string, value: string): string => value && `${label} ${value}`;
+const pagesOf = ({ pages }: Work): string => labelled(/[–,]/.test(pages) ? "pp." : "p.", pages);
+const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
-const listed = (names: readonly string[], and: string): string =>
-  names.length < 2 ? (names[0] ?? "") : `${names.slice(0, -1).join(", ")}, ${and} ${names.at(-1)}`;
-
-const initials = (given: string): string => given.replace(/(\p{L})[\p{L}\p{M}'’]*\.?/gu, "$1.");
-const withInitials = ({ family, given }: Person): string => joined(", ", family, initials(given));
-
-/** The first one has the family name in front, since the list is sorted by it. */
-const fullNames = (people: readonly Person[]): readonly string[] =>
-  people.map(({ family, given }, index) =>
-    index === 0 ? joined(", ", family, given) : joined(" ", given, family),
-  );
-
-/** "edited by Ann Reed and Ben Hale" */
-const editedBy = ({ editors }: Work): string =>
-  labelled(
-    "edited by",
-    listed(
-      editors.map(({ family, given }) => joined(" ", given, family)),
-      "and",
-    ),
-  );
-
-const quotedInContainer = ({ title, container }: Work): string =>
-  container && title ? `“${closed(title)}”` : title;
-
-/** "In A. Reed & B. Hale (Eds.), Rivers (2nd ed., pp. 3–9)" */
-function apaBook({ editors, container, edition, pages }: Work): string {
-  const names = editors.map(({ family, given }) => joined(" ", initials(given), family));
-  const who = names.length === 2 ? names.join(" & ") : listed(names, "&");
-  const role = who && `${who} (${names.length > 1 ? "Eds." : "Ed."})`;
-  const place = joined(", ", edition, labelled(pages.includes("–") ? "pp." : "p.", pages));
-  return joined(" ", "In", joined(", ", role, container), place && `(${place})`);
+function listed(names: readonly string[], and: string): string {
+  const [first = "", ...others] = names;
+  const last = others.pop();
+  if (!last) return first;
+  // "Ash, Ann, and Ben Birch", but "Ann Ash and Ben Birch"
+  const comma = others.length > 0 || first.includes(",") ? "," : "";
+  return `${[first, ...others].join(", ")}${comma} ${and} ${last}`;
 }
 
+const inList = ({ family, given, suffix }: Person): string => joined(", ", family, given, suffix);
+const inText = ({ family, given, suffix }: Person): string => joined(" ", given, family, suffix);
+/** The first one has the family name in front, since the list is sorted by it. */
+const fullNames = ([first, ...others]: readonly Person[]): readonly string[] =>
+  first ? [inList(first), ...others.map(inText)] : [];
+
+/** "edited by Ann Reed and Ben Hale" */
+const helpers = ({ editors, translators }: Work): string =>
+  joined(
+    ", ",
+    labelled("edited by", listed(editors.map(inText), "and")),
+    labelled("translated by", listed(translators.map(inText), "and")),
+  );
+
 function apa(work: Work): string {
-  const { people, year, day, container, volume, issue, pages, publisher, address } = work;
-  const title = joined(" ", work.title, !work.isChapter && work.edition && `(${work.edition})`);
-  const who = listed(people.map(withInitials), "&");
-  const where =
-    work.isChapter && container
-      ? apaBook(work)
-      : joined(", ", container, volume + (issue && `(${issue})`), pages);
-  const when = `(${joined(", ", year, day)})`;
-  return joined(" ", sentences(who || title, when, who && title, where, publisher), address);
+  const { people, areEditors, editors, translators, volume, issue, publisher } = work;
+  const editorsAre = ({ length }: readonly Person[]) => (length > 1 ? "Eds." : "Ed.");
+  const names = people.map(inList);
+  const all = names.length > 20 ? `${names.slice(0, 19).join(", ")}, … ${names.at(-1)}` : listed(names, "&");
+  const who = joined(" ", all, areEditors && `(${editorsAre(people)})`);
+
+  const isWhole = work.container === "" || work.isPage;
+  const container = isWhole ? work.container : slanted(work.container);
+  const editedBy = listed(editors.map(inText), "&");
+  const translatedBy = joined(", ", listed(translators.map(inText), "&"), translators.length > 0 && "Trans.");
+  const place = joined(", ", work.edition, labelled("Vol.", volume), pagesOf(work));
+  const more = isWhole
+    ? joined("; ", editedBy && `${editedBy}, ${editorsAre(editors)}`, translatedBy, place)
+    : translatedBy;
+  const title = joined(
+    " ",
+    isWhole ? slanted(work.title) : work.title,
+    more && `(${more})`,
+    work.thesis && `[${work.thesis}]`,
+  );
+  const book = joined(", ", editedBy && `${editedBy} (${editorsAre(editors)})`, container);
+  const where = work.isChapter
+    ? joined(" ", "In", book, place && `(${place})`)
+    : joined(", ", container, !isWhole && slanted(volume) + (issue && `(${issue})`), !isWhole && work.pages);
+  const when = `(${joined(", ", work.year, joined(" ", work.month, work.day))})`;
+  return joined(" ", sentences(who || title, when, who && title, where, publisher), work.address);
 }
 
 function chicago(work: Work): string {
-  const { people, year, container, edition, volume, issue, pages, publisher, address } = work;
-  const who = listed(fullNames(people), "and");
-  const title = quotedInContainer(work);
-  const where =
-    work.isChapter && container
-      ? `In ${joined(", ", container, edition, editedBy(work), pages)}`
-      : joined(": ", joined(" ", container, volume, issue && `(${issue})`), pages);
-  const editionAlone = work.isChapter ? "" : edition;
-  return sentences(who || title, year, who && title, editionAlone, where, publisher, address);
+  const { people, areEditors, year, month, edition, volume, issue, pages } = work;
+  const container = work.isPage ? work.container : slanted(work.container);
+  const names = fullNames(people);
+  const all = names.length > 10 ? `${names.slice(0, 7).join(", ")}, et al.` : listed(names, "and");
+  const who = joined(", ", all, areEditors && (names.length > 1 ? "eds." : "ed."));
+  const isQuoted = container || work.isPage || work.thesis;
+  const title = isQuoted ? quoted(closed(work.title)) : slanted(work.title);
+  const details = work.isChapter
+    ? [`In ${joined(", ", container, edition, labelled("vol.", volume), helpers(work), pages)}`]
+    : [
+        capitalised(helpers(work)),
+        edition,
+        month
+          ? joined(", ", container, joined(" ", month, work.day))
+          : container
+            ? joined(": ", joined(" ", container, volume, issue && `(${issue})`), pages)
+            : labelled("Vol.", volume),
+      ];
+  const publisher = joined(", ", work.thesis, work.publisher);
+  return sentences(who || title, year, who && title, ...details, publisher, work.address);
 }
 
 function mla(work: Work): string {
-  const { people, year, container, edition, volume, issue, pages, publisher, address } = work;
+  const { people, areEditors, month, publisher, thesis } = work;
+  const container = slanted(work.container);
   const names = fullNames(people);
+  const all = names.length > 2 ? `${names[0]}, et al.` : listed(names, "and");
+  const who = joined(", ", all, areEditors && (names.length > 1 ? "editors" : "editor"));
+  const title = container || work.isPage ? quoted(closed(work.title)) : slanted(work.title);
+  const year = work.year === "n.d." ? "" : work.year;
+  if (thesis) return sentences(who, title, year, joined(", ", publisher, thesis, work.address));
+  const shortMonth = month.length > 4 ? `${month.slice(0, month === "September" ? 4 : 3)}.` : month;
   const where = joined(
     ", ",
     container,
-    editedBy(work),
-    edition,
-    labelled("vol.", volume),
-    labelled("no.", issue),
+    container ? helpers(work) : capitalised(helpers(work)),
+    work.edition,
+    labelled("vol.", work.volume),
+    labelled("no.", work.issue),
     publisher,
-    year === "n.d." ? "" : year,
-    labelled(pages.includes("–") ? "pp." : "p.", pages),
-    address,
+    joined(" ", work.day, shortMonth, year),
+    pagesOf(work),
+    work.address,
   );
-  const who = names.length > 2 ? `${names[0]}, et al.` : listed(names, "and");
-  return sentences(who, quotedInContainer(work), where);
+  return sentences(who, title, where);
 }
 
-const entryByStyle: Readonly<Record<string, (work: Work) => string>> = {
-  ":apa": apa,
-  ":chicago": chicago,
-  ":mla": mla,
+type ListStyle = {
+  readonly hasInitials?: boolean;
+  readonly entry: (work: Work) => string;
+  /** What the works of the same people are sorted by. */
+  readonly order: (work: Work) => readonly string[];
 };
 
-/** The cited works in plain text: sorted, each once, a line for each. Throws as `formatCitations` does. */
+const byTitle = ({ title }: Work) => [titleKey(title)];
+const byYear = (work: Work) => [work.year, ...byTitle(work)];
+
+const listStyles: Readonly<Record<string, ListStyle>> = {
+  ":apa": { entry: apa, order: byYear, hasInitials: true },
+  ":chicago": { entry: chicago, order: byYear },
+  ":mla": { entry: mla, order: byTitle },
+};
+
+const { compare } = new Intl.Collator("en-US", { ignorePunctuation: true });
+
+/** Name by name, so that "Smith" comes before "Smith-Jones". */
+function compareAll(a: readonly string[], b: readonly string[]): number {
+  for (let k = 0; k < Math.max(a.length, b.length); k++) {
+    const order = compare(a[k] ?? "", b[k] ?? "");
+    if (order !== 0) return order;
+  }
+  return 0;
+}
+
+/** The cited works: sorted, each once. Throws as `formatCitations` does. */
 export function formatBibliography(
   items: readonly CitationItem[],
   styleName?: string | null,
-  alike: Alike = new Map(),
-): string {
-  const entryOf = entryByStyle[styleName ?? ":apa"];
-  if (!entryOf) throw new RangeError(`No citation style ${styleName}`);
-  const entries = new Set(
-    items.map(({ csljson }) => entryOf(readWork(csljson, citedYear(csljson, styleName, alike)))),
-  );
-  return [...entries].sort(new Intl.Collator("en-US", { ignorePunctuation: true }).compare).join("\n");
+  alike?: Alike,
+): readonly RichText[] {
+  const style = listStyles[styleName ?? ":apa"];
+  if (!style) throw new RangeError(`No citation style ${styleName}`);
+  const orders = new Map<string, readonly string[]>();
+  for (const { csljson } of items) {
+    const work = readWork(csljson, citedYear(csljson, styleName, alike), style.hasInitials);
+    const names = work.people.flatMap(({ family, given }) => [family, given]);
+    // What is empty comes first: a work of one author before those with others.
+    orders.set(style.entry(work), [...(names.length > 0 ? names : byTitle(work)), "", ...style.order(work)]);
+  }
+  return [...orders].sort(([, a], [, b]) => compareAll(a, b)).map(([entry]) => withSlantedMarks(entry));
 }
+
+/** All lines but the first are set in, whatever is chosen for the text. */
+export const entryParagraph = (content: RichText): Paragraph =>
+  newParagraph(":general", { content, format: { "indent-first": -1.27 } });

@@ -68,7 +68,9 @@ test("works of one author and year are told apart in all of the text, and in its
   };
   const analysed = mergeAnalysis(null, analyseDocument({ document }));
   expect(lines.map(({ id }) => lookup(analysed.lines, id)?.[0])).toEqual(["(Ash, 2020a)", "(Ash, 2020b)"]);
-  expect(documentToMarkdown({ document }, lines)).toMatch(/Ash. \(2020a\). Ebb.*Ash. \(2020b\). Flow./s);
+  expect(documentToMarkdown({ document }, lines)).toMatch(
+    /Ash. \(2020a\). \*Ebb\*.*Ash. \(2020b\). \*Flow\*./s,
+  );
 
   // The footnote stays when its marker goes.
   const shorter = { ...document, "paragraph-order": [lines[0]!.id] };

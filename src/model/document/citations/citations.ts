@@ -2,6 +2,7 @@ import { changedKeys, type Dict, dict, equal, getIn, isRecord, type Keyword, loo
 import { childOrder, type Document, type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
 import { footnoteIds } from "../paragraph-text";
 import type { ParagraphId, RichText } from "../rich-text";
+import { joined, withoutTags } from "./wording";
 
 declare module "../paragraph" {
   interface Paragraph {
@@ -22,11 +23,19 @@ export type CitationItem = {
   readonly suffix?: string;
 };
 
+export type Person = {
+  readonly family: string;
+  /** Empty for institutions, as is what follows. */
+  readonly given: string;
+  /** Such as "Jr." */
+  readonly suffix: string;
+};
+
 /** What a citation in the text says of its source. */
 type Source = {
-  readonly names: readonly string[];
-  /** In the order of the names; empty for institutions. */
-  readonly givenNames: readonly string[];
+  readonly people: readonly Person[];
+  /** Of a work that has no authors. */
+  readonly areEditors: boolean;
   readonly title: string;
   readonly year: string;
 };
@@ -40,9 +49,6 @@ type Style = {
   readonly hasYear: boolean;
   readonly cite: (who: string, year: string, place: string, hasLabel: boolean) => string;
 };
-
-export const joined = (separator: string, ...parts: readonly (string | false | undefined)[]): string =>
-  parts.filter(Boolean).join(separator);
 
 const styles: Readonly<Record<string, Style>> = {
   ":apa": {
@@ -82,22 +88,29 @@ export const textAt = (value: unknown, ...path: readonly (Keyword | number)[]): 
   return typeof text === "string" || typeof text === "number" ? String(text).trim() : "";
 };
 
+export function peopleAt(item: unknown, key: Keyword): readonly Person[] {
+  const people = getIn(item, [key]) ?? [];
+  if (!Array.isArray(people)) throw new TypeError("The people of a cited source are no list");
+  return people
+    .map((person): Person => {
+      const family = joined(" ", textAt(person, ":non-dropping-particle"), textAt(person, ":family"));
+      const given = joined(" ", textAt(person, ":given"), textAt(person, ":dropping-particle"));
+      return textAt(person, ":family")
+        ? { family, given, suffix: textAt(person, ":suffix") }
+        : { family: textAt(person, ":literal") || given, given: "", suffix: "" };
+    })
+    .filter(({ family }) => family);
+}
+
 export function readSource(item: unknown): Source {
   if (!isRecord(item)) throw new TypeError("A cited source is no CSL-JSON item");
-  const authors = item["author"];
-  const people =
-    (Array.isArray(authors) && authors.length === 0 ? undefined : authors) ?? item["editor"] ?? [];
-  if (!Array.isArray(people)) throw new TypeError("The authors of a cited source are no list");
-  const nameOf = (person: unknown) =>
-    joined(" ", textAt(person, ":non-dropping-particle"), textAt(person, ":family")) ||
-    textAt(person, ":literal") ||
-    textAt(person, ":given");
-  const named = people.filter(nameOf);
+  const authors = peopleAt(item, ":author");
+  const people = authors.length > 0 ? authors : peopleAt(item, ":editor");
   const date = textAt(item, ":issued", ":raw") || textAt(item, ":issued", ":literal");
   return {
-    names: named.map(nameOf),
-    givenNames: named.map((person) => (textAt(person, ":family") ? textAt(person, ":given") : "")),
-    title: textAt(item, ":title-short") || textAt(item, ":title"),
+    people,
+    areEditors: authors.length === 0 && people.length > 0,
+    title: withoutTags(textAt(item, ":title-short") || textAt(item, ":title")),
     year: textAt(item, ":issued", ":date-parts", 0, 0) || (/\d{4}/.exec(date)?.[0] ?? "n.d."),
   };
 }
@@ -111,7 +124,8 @@ function readable({ csljson }: CitationItem): Source[] {
   }
 }
 
-function whoOf({ names, title }: Source, { and, mostNames }: Style): string {
+function whoOf({ people, title }: Source, { and, mostNames }: Style): string {
+  const names = people.map(({ family }) => family);
   if (names.length === 0) return title || "Anonymous";
   if (names.length > mostNames) return `${names[0]} et al.`;
   if (names.length <= 2) return names.join(` ${and} `);
@@ -181,7 +195,7 @@ export function formatCitations(
 }
 
 /** The year of a work as the citations of its text have it, with the letter that tells it from others. */
-export const citedYear = (csljson: unknown, styleName: string | null | undefined, alike: Alike): string =>
+export const citedYear = (csljson: unknown, styleName?: string | null, alike = noneAlike): string =>
   distinctNames(readSource(csljson), alike, styleNamed(styleName))[1];
 
 /** What a child of a footnote cites, if anything. */
