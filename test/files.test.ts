@@ -121,7 +121,7 @@ test("a Word file goes in, and comes out as Word, ePub, Markdown and on paper", 
     const pages = await pagesOfPdf(new Uint8Array(await page.pdf()));
     return pages.map((text) => text.replace(/\s+/g, " ").trim());
   };
-  const printed = ["Notes", "Birds of prey A gull.[1] Footnotes [1] Young."];
+  const printed = ["1 Notes", "2 Birds of prey A gull.[1] Footnotes [1] Young."];
   expect(await sheets()).toEqual(printed);
   await page.locator("#print-view").waitFor({ state: "detached" });
   // The browser's own command

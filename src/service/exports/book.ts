@@ -23,7 +23,7 @@ import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { fileWords } from "@model/files/export-form";
 import { asQuote, footnotesOf, referencesOf } from "@model/files/markdown-writer";
 import { xmlSafe } from "@model/files/xml";
-import { withShownNames } from "@model/outline/namesakes";
+import { withShownNames, wordsOf } from "@model/outline/namesakes";
 import { imageSize } from "@service/storage/files";
 
 export type Picture = {
@@ -158,7 +158,7 @@ export async function bookOf(
       pictures.set(id, { bytes, size, type: bytes[0] === 0xff ? "jpg" : bytes[0] === 0x89 ? "png" : "gif" });
   }
   const first = text.find(({ content }) => content?.t.trim());
-  const title = first?.kind === ":title" ? first.content?.t : script.title;
+  const title = first?.kind === ":title" ? wordsOf(first) : script.title;
   return {
     title: xmlSafe(title?.trim() || "Untitled"),
     author: xmlSafe(script["written-by"]?.trim() ?? ""),

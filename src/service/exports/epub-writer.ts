@@ -4,6 +4,7 @@ import { listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import { layoutOf } from "@model/document/prose-look";
 import { element, type XmlElement, type XmlNode, xmlText } from "@model/files/xml";
+import { wordsOf } from "@model/outline/namesakes";
 import { strToU8, type Zippable, zipSync } from "fflate";
 import { type Book, type Role, roleOf, type Span, spansOf } from "./book";
 
@@ -111,7 +112,7 @@ function chaptersOf({ paragraphs, title }: Book): Chapter[] {
   const chapters: Chapter[] = [];
   for (const paragraph of paragraphs) {
     const isHeading = paragraph.kind === ":heading-1";
-    const name = (isHeading && paragraph.content?.t.trim()) || title;
+    const name = (isHeading && wordsOf(paragraph).trim()) || title;
     if (isHeading || chapters.length === 0)
       chapters.push({ file: `chapter-${chapters.length + 1}.xhtml`, title: name, paragraphs: [] });
     chapters.at(-1)!.paragraphs.push(paragraph);
@@ -138,11 +139,11 @@ function contentsPage(chapters: readonly Chapter[]): string {
   const entry = (href: string, title: string, inner: readonly XmlElement[] = []) =>
     element("li", {}, element("a", { href }, title), inner.length > 0 && element("ol", {}, inner));
   const entries = chapters.map(({ file, title, paragraphs }) => {
-    const sections = paragraphs.filter((each) => tagOf(each) === "h2" && each.content?.t.trim());
+    const sections = paragraphs.filter((each) => tagOf(each) === "h2" && wordsOf(each).trim());
     return entry(
       file,
       title,
-      sections.map(({ id, content }) => entry(`${file}#h-${id}`, content?.t ?? "")),
+      sections.map((each) => entry(`${file}#h-${each.id}`, wordsOf(each))),
     );
   });
   return page("Contents", [

@@ -96,6 +96,11 @@ const heading = (points: number, outlineLevel?: number) => ({
   paragraph: { spacing: { before: 320, after: 120 }, keepNext: true, outlineLevel },
 });
 
+const pageNumber = new word.Paragraph({
+  alignment: "center",
+  children: [new word.TextRun({ children: [word.PageNumber.CURRENT] })],
+});
+
 export function wordFile(book: Book): Promise<Uint8Array> {
   // Word goes on counting wherever the same list comes again, so each that begins at 1 is one of its own.
   const lists: string[] = [];
@@ -153,7 +158,6 @@ export function wordFile(book: Book): Promise<Uint8Array> {
           id: "Quote",
           name: "Quote",
           basedOn: "Normal",
-          run: { italics: true },
           paragraph: { indent: { left: STEP } },
         },
         { id: "Caption", name: "Caption", basedOn: "Normal", run: { size: 18, color: "505761" } },
@@ -161,7 +165,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
     },
     numbering: { config: lists.map((reference) => ({ reference, levels })) },
     footnotes: Object.fromEntries(footnotes),
-    sections: [{ children }],
+    sections: [{ children, footers: { default: new word.Footer({ children: [pageNumber] }) } }],
   });
   return word.Packer.toBuffer(file);
 }

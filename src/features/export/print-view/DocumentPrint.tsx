@@ -64,7 +64,9 @@ function PrintedDocument({ data }: PrintViewProps<string>) {
   }, [data]);
   return (
     <>
-      <style>{"@page { margin: 1in }"}</style>
+      <style>
+        {"@page { margin: 1in; @bottom-center { content: counter(page); font: 9pt sans-serif } }"}
+      </style>
       <article ref={article} className="printed-document" />
     </>
   );
