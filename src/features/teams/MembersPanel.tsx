@@ -41,7 +41,9 @@ function memberMenu(text: Text, member: Member, { team, account, isBusy }: MenuF
   const isOwn = member.email === account?.email;
   const of = { "team-id": team.id, email: member.email };
   const removal = isClassroom
-    ? text("teams/remove-student", "The student leaves the classroom and loses its templates.")
+    ? member.admin
+      ? text("teams/remove-teacher", "The teacher leaves the classroom. What they have shared with it stays.")
+      : text("teams/remove-student", "The student leaves the classroom and loses its templates.")
     : text("teams/remove-member", "The member leaves the team and loses its templates.");
   return [
     {

@@ -77,8 +77,9 @@ function TemplatesPanel({ team }: Props) {
     ...useQuery(":templates/of-kind", ":outline"),
     ...useQuery(":templates/of-kind", ":format"),
   ];
-  // The others have come from a team themselves.
-  const own = usable.filter((template) => template["share-id"]);
+  const shared = new Set(team.info["template-ids"]);
+  // Any of its admins can take out what another has shared. The rest has come from elsewhere.
+  const offered = usable.filter((template) => template["share-id"] || shared.has(template.id));
   return (
     <>
       <SettingsHeading
@@ -87,10 +88,10 @@ function TemplatesPanel({ team }: Props) {
           "Choose which of your templates should be available to all classroom members",
         )}
       />
-      {own.length === 0 && <NoTemplates />}
+      {offered.length === 0 && <NoTemplates />}
       <ul>
-        {own.map(({ id, description }) => {
-          const isShared = team.info["template-ids"].includes(id);
+        {offered.map(({ id, description }) => {
+          const isShared = shared.has(id);
           const toggle = event(isShared ? ":team/?remove-template" : ":team/add-template", {
             "team-id": team.id,
             "template-id": id,

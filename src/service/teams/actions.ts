@@ -1,6 +1,6 @@
 import type { ActionOn } from "@model/sharing/rights";
 import { emailOf } from "@service/accounts/accounts";
-import { onForget } from "@service/accounts/forgetting";
+import { forgetWith } from "@service/accounts/forgetting";
 import { mailPasswordReset } from "@service/accounts/password-reset";
 import { type News, tellAbout } from "@service/requests/news";
 import { type ActionReply, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
@@ -125,31 +125,15 @@ function setTemplates(service: Service, team: Team, templates: readonly SharedTe
   service.store.put(":teams", team.id, { ...team, templates });
 }
 
-/** Nobody else could untick what the account has shared. */
-function unshareTemplatesOf(service: Service, accountId: string | undefined, teams: readonly Team[]): void {
-  for (const team of teams) {
-    const kept = team.templates.filter((shared) => shared["account-id"] !== accountId);
-    if (kept.length < team.templates.length) setTemplates(service, team, kept);
-  }
-}
-
-const teamsIn = ({ store }: Service, groupId: string): readonly Team[] => {
-  const team = store.get(":teams", groupId);
-  return team ? [team] : store.find(":teams", "organization-id", groupId);
-};
-
 function removeMember(request: SignedIn, group: Group, fields: Fields): undefined {
   const { store } = request;
   const member = namedMember(request, group, fields);
   if (member["account-id"] === request.account.id) throw refused("You can't remove yourself.");
   refuseLastAdmin(request, group, member);
-  store.transaction(() => {
-    store.put(":memberships", member.id, {
-      ...member,
-      email: addressOf(request, member),
-      "revoked-at": new Date(),
-    });
-    unshareTemplatesOf(request, member["account-id"], teamsIn(request, group.id));
+  store.put(":memberships", member.id, {
+    ...member,
+    email: addressOf(request, member),
+    "revoked-at": new Date(),
   });
 }
 
@@ -214,7 +198,7 @@ serveTeamAction(":team/add-template", (request, team, fields) => {
   const id = requiredId(fields, "template-id");
   if (store.get(":templates", id)?.["account-id"] !== account.id)
     throw refused("Only your own templates can be shared.");
-  setTemplates(request, team, [...without(team, id), { "template-id": id, "account-id": account.id }]);
+  setTemplates(request, team, [...without(team, id), { "template-id": id }]);
   return undefined;
 });
 
@@ -242,11 +226,6 @@ serveOrganizationAction(":organization/add-admin", (request, organization, field
 
 serveOrganizationAction(":organization/remove-admin", removeMember);
 
-onForget(":accounts", (service, accountId) => {
-  const { store } = service;
-  for (const membership of store.find(":memberships", "account-id", accountId))
-    unshareTemplatesOf(service, accountId, teamsIn(service, membership["group-id"]));
-  store.removeAll(":memberships", "account-id", accountId);
-});
+forgetWith(":accounts", ":memberships", "account-id");
 
 shareTemplatesBy(sharedTemplateIds);

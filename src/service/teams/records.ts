@@ -1,8 +1,11 @@
 import { recordKind } from "@service/storage/store";
 
-export type SharedTemplate = { readonly "template-id": string; readonly "account-id": string };
+export type SharedTemplate = { readonly "template-id": string };
 
-export type Team = {
+/** The addresses that the operator's file has ever named for a group. Who had one may have another by now. */
+type Named = { readonly "named-admins"?: readonly string[] };
+
+export type Team = Named & {
   readonly id: string;
   readonly name: string;
   readonly "organization-id"?: string;
@@ -12,7 +15,7 @@ export type Team = {
   readonly templates: readonly SharedTemplate[];
 };
 
-export type Organization = {
+export type Organization = Named & {
   readonly id: string;
   readonly name: string;
   readonly "school?": boolean;

@@ -18,14 +18,15 @@ const sources: Source[] = [projectDefaults];
 
 export const shareTemplatesBy = (source: Source): void => void sources.push(source);
 
-/** Its own and those shared with it, by their names, without archived ones. */
+/** Its own and those shared with it, by their names. One that its maker has archived stays with those it is shared with. */
 export function templatesOf(service: Service, accountId: string): readonly StoredTemplate[] {
   const { store } = service;
   const sharedIds = sources.flatMap((source) => [...source(service, accountId)]);
-  const ownIds = store.find(":templates", "account-id", accountId).map(({ id }) => id);
+  const ownIds = store
+    .find(":templates", "account-id", accountId)
+    .flatMap((own) => (own["archived-at"] ? [] : own.id));
   return [...new Set([...ownIds, ...sharedIds])]
     .flatMap((id) => store.get(":templates", id) ?? [])
-    .filter((template) => !template["archived-at"])
     .sort((a, b) => compareNames(a.description, b.description));
 }
 
@@ -48,7 +49,7 @@ export function templateLists(service: Service, accountId: string): StateUpdates
       id: stored.id,
       kind: stored.kind,
       description: stored.description,
-      ...(stored["account-id"] === accountId && { "share-id": stored["share-id"] }),
+      ...(stored["account-id"] === accountId && !stored["archived-at"] && { "share-id": stored["share-id"] }),
     }),
   );
   const ofKind = (wanted: TemplateKind) => all.filter(({ kind }) => kind === wanted);

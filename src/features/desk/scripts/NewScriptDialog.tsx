@@ -147,15 +147,15 @@ function Choices() {
   const { outline = [], format = [] } = useQuery(":desk/templates") ?? {};
   const projects = writableProjects(useQuery(":desk/projects"));
   const none = text("none", "None");
-  const hasDefault = projects.find(({ id }) => id === metaData?.["project-id"])?.info?.[
-    "default-template-id"
-  ];
+  const usable = [...outline, ...format];
+  const chosen = projects.find(({ id }) => id === metaData?.["project-id"]);
+  const hasDefault = usable.some(({ id }) => id === chosen?.info?.["default-template-id"]);
   const choices = [
     {
       name: "template-id",
       label: text("template", "Template"),
       noneLabel: hasDefault ? text("templates/of-project", "Project default") : none,
-      entries: [...outline, ...format].map(({ id, description }) => ({ label: description, value: id })),
+      entries: usable.map(({ id, description }) => ({ label: description, value: id })),
     },
     {
       name: "project-id",

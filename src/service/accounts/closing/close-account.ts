@@ -6,6 +6,7 @@ import { scriptAt } from "@service/sharing/levels";
 import { type Collaborator, isGuest } from "@service/sharing/records";
 import type { Store } from "@service/storage/store";
 import { removeReportsOf, tryToKeepReport } from "@service/support/reports";
+import { passTemplatesOn } from "@service/templates/heirs";
 import { endSessions } from "../accounts";
 import { forgetRecordsOf } from "../forgetting";
 import { passProjectOn, passScriptOn } from "./heirs";
@@ -33,6 +34,7 @@ function handOverOrRemove(request: SignedIn): void {
   store.removeAll(":collaborators", "account-id", account.id);
 
   const lostProjects = new Set([...projectIds].filter((id) => !passProjectOn(store, id)));
+  passTemplatesOn(request, account.id, projectIds);
   for (const script of scripts) {
     if (!passScriptOn(store, script)) {
       queueRemoval(request, script);
