@@ -48,9 +48,12 @@ export const mayMail = hourlyLimit(10);
 const maySendWhileNew = hourlyLimit(100);
 const maySendToOne = hourlyLimit(20);
 
-/** For each mail with words of the account's own to an address of its choice: it bears the service's name. */
-export const mayWriteTo = (account: Account, email: string): boolean =>
-  (Date.now() - account["inserted-at"].getTime() > DAY || maySendWhileNew(account.id)) &&
+/**
+ * For each mail with words of the account's own to an address of its choice: it bears the service's name. Who is known
+ * to the operator may write to many on the first day.
+ */
+export const mayWriteTo = (account: Account, email: string, isKnown = false): boolean =>
+  (isKnown || Date.now() - account["inserted-at"].getTime() > DAY || maySendWhileNew(account.id)) &&
   maySendToOne(`${account.id} ${email}`);
 
 /** A new phrase makes the ones in earlier mails useless. */

@@ -1,3 +1,4 @@
+import type { HandedOut } from "@model/teams/assignment";
 import { recordKind } from "@service/storage/store";
 
 export type Project = {
@@ -12,6 +13,8 @@ export type Project = {
   readonly "archived?"?: boolean;
   readonly "deleted-at"?: Date;
   readonly "audit-log-enabled?"?: boolean;
+  /** Of an assignment: the same again goes into the same project. */
+  readonly "handed-out"?: HandedOut & { readonly "draft-id": string; readonly "change-id": number };
   readonly info: Readonly<Record<string, unknown>>;
 };
 

@@ -100,7 +100,15 @@ serveRoute("GET /scripts/:script/:image", (request) => sendFile(request, request
   "any-session?": true,
 });
 
-serveAction(":scripts/archive", (request, _, { script }) => save(request, { ...script, "archived?": true }));
+// A student's copy stays on the student's desk when a teacher is done with it.
+serveAction(":scripts/archive", (request, _, { script }) =>
+  save(
+    request,
+    script.info["assigned-to"]
+      ? archiveFor(request.store, script, request.account.id)
+      : { ...script, "archived?": true },
+  ),
+);
 
 serveAction(":scripts/unarchive", (request, _, { script }) =>
   request.store.transaction(() => {

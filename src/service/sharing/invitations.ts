@@ -29,6 +29,9 @@ const MOST_INVITEES = 100;
 const mayInviteMore = hourlyLimit(300);
 export const mayInvite = (account: Account, email: string): boolean =>
   mayInviteMore(account.id) && mayWriteTo(account, email);
+/** Who manages a team was named by the operator, or by somebody who was. */
+export const mayInviteToTeam = (account: Account, email: string): boolean =>
+  mayInviteMore(account.id) && mayWriteTo(account, email, true);
 
 /** Those with an account of their own whom this one shares something with. */
 export function coWriters({ store, account }: SignedIn) {

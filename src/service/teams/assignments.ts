@@ -1,37 +1,75 @@
+import { equal } from "@model/data";
+import { implies } from "@model/sharing/roles";
 import { assignmentDocument } from "@model/teams/assignment";
 import { writeAuditLog } from "@service/audit-log/write";
 import { createProject } from "@service/desk/new-project";
+import { projectsOf } from "@service/desk/projects";
+import type { Project } from "@service/desk/records";
 import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
 import { othersTurn } from "@service/in-turns";
-import { serveAction } from "@service/requests/registry";
+import { type SignedIn, serveAction } from "@service/requests/registry";
 import { fieldsOf, refused } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
-import { inviteByMail, mayInvite } from "@service/sharing/invitations";
+import type { Script } from "@service/scripts/records";
+import { grants, pendingInvitations, projectRole } from "@service/sharing/access";
+import { inviteByMail, mayInviteToTeam } from "@service/sharing/invitations";
 import { addressesIn } from "./addresses";
 import { teamFlags } from "./membership";
 
+/** The project that the account has handed out the same in, and may still write in. */
+const earlierProject = (request: SignedIn, handedOut: Project["handed-out"]): Project | undefined =>
+  projectsOf(request, request.account.id).find(
+    (project) =>
+      equal(project["handed-out"], handedOut) &&
+      !project["archived?"] &&
+      implies(projectRole(request.store, request.account.id, project.id), "author"),
+  );
+
+/** A teacher may have duplicated a student's copy; the student's own is the oldest. */
+const copiesFor = ({ store }: SignedIn, project: Project | undefined, email: string): readonly Script[] =>
+  store
+    .find(":scripts", "project-id", project?.id)
+    .filter((script) => script.info["assigned-to"] === email && !script["deleted-at"])
+    .sort((a, b) => a["inserted-at"].getTime() - b["inserted-at"].getTime());
+
+/** The student may have come with another address than the one that was typed. */
+const isTakenUp = ({ store }: SignedIn, copy: Script, email: string): boolean =>
+  !pendingInvitations(store, "script-id", copy.id).some((invitation) => invitation.email === email) &&
+  grants(store, "script-id", copy.id).some(
+    (grant) => !projectRole(store, grant["account-id"], copy["project-id"]),
+  );
+
 serveAction(":projects/create-assignment", async (request, params, { draft, script }) => {
-  const { documents, settings, account } = request;
+  const { store, documents, settings, account } = request;
   const fields = fieldsOf(params);
   if (!teamFlags(request, account)["teacher?"]) throw refused("Only teachers can create assignments.");
   const { valid, invalid } = addressesIn(fields);
-  if (valid.length === 0) throw refused(":no-valid-emails");
-  if (!valid.every((email) => mayInvite(account, email)))
-    throw refused("You have sent very many invitations. Please try again in an hour.");
+  const students = valid.filter((email) => email !== account.email);
+  if (students.length === 0) throw refused(":no-valid-emails");
 
-  const handedOut = {
+  const parts = {
     "main-order?": fields["main-order?"] === true,
     "beat-content?": fields["beat-content?"] === true,
     "notes?": fields["notes?"] === true,
   };
-  const document = assignmentDocument(
-    documents.head(draft.id).document,
-    handedOut,
-    firstDocument(settings.flavour),
+  const head = documents.head(draft.id);
+  const handedOut = { ...parts, "draft-id": draft.id, "change-id": head["change-id"] };
+  const earlier = earlierProject(request, handedOut);
+  const waiting = students.filter(
+    (email) => !copiesFor(request, earlier, email).some((copy) => isTakenUp(request, copy, email)),
   );
-  const info = { page: script.info["page"], ...(handedOut["notes?"] && { notes: script.info["notes"] }) };
-  const project = createProject(request, account.id, script.title.trim() || "Assignment");
+  if (!waiting.every((email) => mayInviteToTeam(account, email)))
+    throw refused("You have sent very many invitations. Please try again in an hour.");
+
+  const document = assignmentDocument(head.document, parts, firstDocument(settings.flavour));
+  const info = { page: script.info["page"], ...(parts["notes?"] && { notes: script.info["notes"] }) };
+  const project =
+    earlier ??
+    store.transaction(() => {
+      const created = createProject(request, account.id, script.title.trim() || "Assignment");
+      return store.put(":projects", created.id, { ...created, "handed-out": handedOut });
+    });
   const invitationInfo = {
     role: "author",
     title: project.name,
@@ -47,13 +85,15 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
 
   await storedForm(document);
   const notMailed: string[] = [];
-  for (const email of valid) {
+  for (const email of waiting) {
     // A class's worth of long scripts would hold up everybody's typing.
     await othersTurn();
-    const copy = createScript(request, account.id, {
-      document,
-      fields: { title: script.title, "project-id": project.id, info: { ...info, "assigned-to": email } },
-    });
+    const copy =
+      copiesFor(request, project, email)[0] ??
+      createScript(request, account.id, {
+        document,
+        fields: { title: script.title, "project-id": project.id, info: { ...info, "assigned-to": email } },
+      });
     if (!(await inviteByMail(request, { "script-id": copy.id }, email, invitationInfo)))
       notMailed.push(email);
   }

@@ -1,19 +1,40 @@
 import { onStart } from "@service/requests/registry";
+import type { Service } from "@service/start";
 import { addMembers, isActive, membersOf } from "./membership";
+import type { Organization, Team } from "./records";
 
-// A group of the operator's file is made once. From then on its admins rule, until the last of them closes their account.
+/**
+ * Adds the admins whom the group has never had, so that a wrong address can be corrected and who was removed stays so.
+ * A group without any admin who has come gets all of them. Gives all addresses that the file has ever named.
+ */
+function addNamedAdmins(
+  service: Service,
+  group: Team | Organization,
+  admins: readonly string[],
+): readonly string[] {
+  const members = membersOf(service, group.id);
+  // Groups of an earlier version don't know them.
+  const known = group["named-admins"] ?? members.map(({ email }) => email);
+  const isRuled = members.some((member) => member.admin && member["account-id"] && isActive(member));
+  addMembers(service, group.id, isRuled ? admins.filter((email) => !known.includes(email)) : admins, true);
+  return [...new Set([...known, ...admins])];
+}
+
+// A group of the operator's file is made once, and its admins rule it. The file corrects who they are and the capacity.
 onStart((service) => {
   const { store, deployment } = service;
-  const isNew = ({ id }: { readonly id: string }) =>
-    !store.get(":organizations", id) && !store.get(":teams", id);
   store.transaction(() => {
-    for (const { id, name, isForTeaching, capacity } of deployment.organizations.filter(isNew))
-      store.put(":organizations", id, { id, name, "school?": isForTeaching, capacity });
-    for (const { id, name, isForTeaching, capacity } of deployment.teams.filter(isNew))
-      store.put(":teams", id, { id, name, "student-team?": isForTeaching, capacity, templates: [] });
-    for (const { id, admins } of [...deployment.organizations, ...deployment.teams]) {
-      const isRuled = membersOf(service, id).some((member) => member.admin && isActive(member));
-      if (!isRuled) addMembers(service, id, admins, true);
+    for (const { id, name, isForTeaching, capacity, admins } of deployment.organizations) {
+      const stored = store.get(":organizations", id) ?? { id, name, "school?": isForTeaching };
+      const named = addNamedAdmins(service, stored, admins);
+      store.put(":organizations", id, { ...stored, capacity, "named-admins": named });
+      for (const team of store.find(":teams", "organization-id", id))
+        store.put(":teams", team.id, { ...team, capacity });
+    }
+    for (const { id, name, isForTeaching, capacity, admins } of deployment.teams) {
+      const stored = store.get(":teams", id) ?? { id, name, "student-team?": isForTeaching, templates: [] };
+      const named = addNamedAdmins(service, stored, admins);
+      store.put(":teams", id, { ...stored, capacity, "named-admins": named });
     }
   });
 });

@@ -3,7 +3,7 @@ import { accountByEmail } from "@service/accounts/accounts";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import type { SignedIn } from "@service/requests/registry";
-import { mayInvite } from "@service/sharing/invitations";
+import { mayInviteToTeam } from "@service/sharing/invitations";
 
 function invitationMail(request: SignedIn, groupName: string, to: string): Mail {
   const { account, url } = request;
@@ -23,7 +23,8 @@ export async function mailInvitations(
   const notMailed: string[] = [];
   for (const email of emails) {
     try {
-      if (mayInvite(request.account, email)) await request.mail(invitationMail(request, groupName, email));
+      if (mayInviteToTeam(request.account, email))
+        await request.mail(invitationMail(request, groupName, email));
       else notMailed.push(email);
     } catch (error) {
       log.error("An invitation to a team could not be mailed", error);

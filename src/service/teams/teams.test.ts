@@ -1,6 +1,11 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { type Dict, encode, type Keyword, lookup } from "@model/data";
 import { field, mailsTo, newScript, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
+
+const readFileAs = (content: object) =>
+  writeFileSync(join(service.dataDir, "deployment.json"), JSON.stringify(content));
 
 const deployment = {
   staff: ["head@example.com", "late@example.com"],
@@ -213,4 +218,104 @@ test("each student of an assignment gets a script of their own, and nobody else'
   expect(left[0]).toContain(taken);
   expect(copies.filter((copy) => (left[1] as string[]).includes(copy))).toEqual([]);
   expect(await sam.ask([":scripts", taken])).toMatchObject({ role: "owner", "project-id": null });
+});
+
+const handOut = async (teacher: TestClient, draft: string, emails: readonly string[], more: object = {}) =>
+  thenOf(
+    await teacher.mutate(":projects/create-assignment", {
+      "draft-id": draft,
+      "main-order?": true,
+      emails,
+      ...more,
+    }),
+  );
+const copiesIn = async (teacher: TestClient, project: unknown) => {
+  const ids = (await teacher.ask([":projects", project]))["scripts"] as string[];
+  const copies = await Promise.all(ids.map((id) => teacher.ask([":scripts", id])));
+  return new Map(copies.map((copy) => [String(field(copy["info"], "assigned-to")), copy]));
+};
+const takeUp = async (student: TestClient) => {
+  for (const id of (await student.ask([":desk"]))["invitation-ids"] as string[])
+    await student.mutate(":invitations/accept", { id });
+};
+
+test("the same assignment again reaches only who lacks it, and changed words are a new one", async () => {
+  const ida = await signedUp(service, "Ida");
+  const { draft } = await newScript(tess, { title: "Act two" });
+  const first = await handOut(tess, draft, ["ida@example.com", "slow@example.com", "tess@example.com"]);
+  const before = await copiesIn(tess, first["project-id"]);
+  expect([...before.keys()].sort()).toEqual(["ida@example.com", "slow@example.com"]);
+  await takeUp(ida);
+
+  const everybody = ["ida@example.com", "slow@example.com", "new@example.com"];
+  const again = await handOut(tess, draft, everybody);
+  expect(again["project-id"]).toBe(first["project-id"]);
+  const after = await copiesIn(tess, first["project-id"]);
+  expect(after.size).toBe(3);
+  for (const [email, { id }] of before) expect(after.get(email)?.["id"]).toBe(id);
+  const mails = (email: string) =>
+    mailsTo(service.dataDir, email).filter(
+      (mail) => mail.includes("Act two") && mail.includes("/collaborate/"),
+    );
+  expect(everybody.map((email) => mails(email).length)).toEqual([1, 2, 1]);
+
+  const other = await handOut(tess, draft, everybody, { "notes?": true });
+  expect(other["project-id"]).not.toBe(first["project-id"]);
+});
+
+test("a student's copy that a teacher archives stays on the student's desk", async () => {
+  const ole = await signedUp(service, "Ole");
+  const { draft } = await newScript(tess, { title: "Act three" });
+  const { "project-id": project } = await handOut(tess, draft, ["ole@example.com"]);
+  await takeUp(ole);
+  const { id } = (await copiesIn(tess, project)).get("ole@example.com")!;
+  await tess.mutate(":scripts/archive", { "script-id": id });
+  const isArchived = async (client: TestClient) => Boolean((await client.ask([":scripts", id]))["archived?"]);
+  expect([await isArchived(tess), await isArchived(ole)]).toEqual([true, false]);
+  await tess.mutate(":scripts/unarchive", { "script-id": id });
+  expect(await isArchived(tess)).toBe(false);
+});
+
+test("a new teacher invites three classes and hands out two assignments on the first day", async () => {
+  const nora = await signedUp(service, "Nora");
+  await head.mutate(":organization/add-admin", { "organization-id": "school", emails: ["nora@example.com"] });
+  const { draft } = await newScript(nora, { title: "Welcome" });
+  for (const name of ["1a", "1b", "1c"]) {
+    const emails = Array.from({ length: 25 }, (_, index) => `${name}-${index}@example.com`);
+    const made = thenOf(
+      await nora.mutate(":organization/create-team", { "organization-id": "school", name }),
+    );
+    const added = await nora.mutate(":team/add-member", { "team-id": made["team-id"], emails });
+    expect(thenOf(added)["not-mailed"]).toEqual([]);
+    if (name !== "1c") expect(await handOut(nora, draft, emails)).toMatchObject({ "not-mailed": [] });
+  }
+});
+
+async function changeAddress(client: TestClient, from: string, to: string): Promise<void> {
+  await client.mutate(":account/change-email", { "new-email": to });
+  const phraseTo = (email: string) =>
+    /of this address:\s+(\S[^\r\n]*)/.exec(mailsTo(service.dataDir, email).at(-1) ?? "")?.[1];
+  const codes = { "old-code": phraseTo(from), "new-code": phraseTo(to) };
+  expect(await statusOf(client, ":account/confirm-email-change", { "new-email": to, ...codes })).toBe(200);
+}
+
+test("a wrong address and a capacity are corrected in the file, and who was removed stays so", async () => {
+  const group = { id: "lab", name: "Lab", classroom: true, capacity: 5 };
+  const start = (admins: readonly string[], capacity = 5) =>
+    service.restart(() =>
+      readFileAs({ ...deployment, teams: [...deployment.teams, { ...group, admins, capacity }] }),
+    );
+  await start(["paul@exmaple.com"]);
+  const paul = await signedUp(service, "Paul");
+  expect(await teamOf(paul, "lab")).toBeUndefined();
+  await start(["paul@example.com"], 30);
+  expect(await teamOf(paul, "lab")).toMatchObject({ info: { capacity: 30 } });
+
+  await start(["paul@example.com", "rita@example.com"]);
+  const rita = await signedUp(service, "Rita");
+  expect(await teamOf(rita, "lab")).toBeDefined();
+  await changeAddress(paul, "paul@example.com", "paul@example.org");
+  await rita.mutate(":team/remove-member", { "team-id": "lab", email: "paul@example.org" });
+  await start(["paul@example.com", "rita@example.com"]);
+  expect(await teamOf(paul, "lab")).toBeUndefined();
 });
