@@ -25,6 +25,7 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
+import { withSpokenDashes } from "@model/files/import/spoken-dashes";
 import { withoutWrapping } from "@model/files/import/wrapped-lines";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 import { footnotesIn } from "@model/notes/footnotes";
@@ -139,7 +140,8 @@ function foreignParagraphs(
   const fromHtml = html && plain === ":general" ? htmlToParagraphs(html, withFootnotes) : [];
   const typed = text.replace(/^\s*\n/, "");
   // A script is written in lines.
-  const lines = plain === ":general" ? withoutWrapping(typed.split(/\r?\n/)).join("\n") : typed;
+  const lines =
+    plain === ":general" ? withSpokenDashes(withoutWrapping(typed.split(/\r?\n/))).join("\n") : typed;
   const read = fromHtml.length > 0 ? fromHtml : markdownToParagraphs(lines, plain);
   return withFootnotes ? markdownFootnotes(read) : read;
 }

@@ -321,6 +321,16 @@ test("a list goes on at its level, and what leaves the list has none", () => {
   expect(paragraphById(at.system.state, id(0))?.["indent-level"]).toBeFalsy();
 });
 
+test.each([
+  ["answers a speech", "general:- Tu viens ?|general:Il se tait.|general:- ^", "general:- ^"],
+  ["begins a list", "general:Il se tait.|general:- ^", "list:^"],
+  ["goes on with a list", "general:- Non.|list:du pain|general:Et :|general:- ^", "list:^"],
+])("a typed dash %s", (_, script, expected) => {
+  const { run, here } = editor(script);
+  const typed = { ...here, kind: ":list", "typed-text": "- ", "force-clear?": true } as const;
+  expect(run(event(":paragraphs/set-kind", typed)).split("|").at(-1)).toBe(expected);
+});
+
 test("paragraphs on different locked pages stay apart, and new ones join the page that they are on", () => {
   const fields = [{ "locked-page": { base: 1 } }, {}, { "locked-page": { base: 2 } }];
   const state = { document: { production: { "page-lock-level": 1 } } };

@@ -5,9 +5,9 @@ import { isProductionModeOpen } from "@client/core/state/production-modes";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isSeen } from "@client/ui/seen";
-import { getIn, type Keyword, lookup, ValueSet } from "@model/data";
+import { getIn, indexOfId, type Keyword, lookup, ValueSet } from "@model/data";
 import { listKinds, reachOf, SCENE_REACH } from "@model/document/element-kinds";
-import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { isRecordKind } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf, isInsert } from "@model/operations/text/text-change";
@@ -18,6 +18,9 @@ import { completionOps } from "./autocompleter";
 import { kindChoices } from "./kind-choices";
 import { hasColumns } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
+
+/** In paragraphs. */
+const DIALOGUE_REACH = 20;
 
 export function hasSkill(state: State, skill: Keyword | readonly Keyword[]): boolean {
   const acquired = getIn(state, [":current-account", ":settings", ":skills", ":acquired"]);
@@ -101,10 +104,22 @@ export function kindChangeOps(paragraph: Paragraph, kind: Keyword): readonly Doc
   ];
 }
 
+/** Where somebody has just spoken with a dash, the next dash begins an answer and no list. */
+function isAnswer(state: State, id: ParagraphId): boolean {
+  const ids = orderIds(state, null);
+  const index = indexOfId(ids, id);
+  const dashed = ids
+    .slice(Math.max(0, index - DIALOGUE_REACH), Math.max(0, index))
+    .map((each) => paragraphById(state, each))
+    .findLast((each) => each?.kind === ":list" || /^[-–—] /.test(each?.content?.t ?? ""));
+  return dashed !== undefined && dashed.kind !== ":list";
+}
+
 handle(":paragraphs/set-kind", ({ state, now }, payload) => {
   const { "paragraph-id": id, kind } = payload;
   const paragraph = paragraphById(state, id);
   if (!isOpenLine(state, paragraph) || keepsKind(state, paragraph)) return;
+  if (payload["typed-text"] === "- " && isAnswer(state, id)) return;
   const { kind: oldKind, content = emptyRichText } = paragraph;
   const isChanged = kind !== oldKind;
 

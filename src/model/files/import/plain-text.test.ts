@@ -26,6 +26,20 @@ test("each line is a paragraph, and what only looks like markup stays", () => {
   ]);
 });
 
+test("a dash that begins a speech stays, and one that begins an item doesn't", () => {
+  const text =
+    "Elle entre.\n- Tu viens ? dit-elle.\n\n- Non.\nIl note :\n- du pain\n- Et du sel ?\n\n- Assez !";
+  expect(read(text)).toEqual([
+    "general: Elle entre.",
+    "general: - Tu viens ? dit-elle. (close)",
+    "general: - Non.",
+    "general: Il note : (close)",
+    "list: du pain",
+    "list: Et du sel ?",
+    "general: - Assez !",
+  ]);
+});
+
 test("lines that were broken at a margin are joined again", () => {
   const text = `THE TIDE
 

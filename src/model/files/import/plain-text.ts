@@ -2,6 +2,7 @@
 // at a margin.
 import { markdownToParagraphs, type ReadParagraph } from "../markdown-reader";
 import { partsScenes, type ReadFile } from "./read-file";
+import { withSpokenDashes } from "./spoken-dashes";
 import { SIGNS_OF_ITEM, withoutWrapping } from "./wrapped-lines";
 
 /** A number that doesn't count on is a part of the text. */
@@ -23,7 +24,7 @@ export function readPlainText(text: string): ReadFile {
   const typed = text.split("\n");
   // Alone it is no heading.
   const lines = withoutWrapping(typed).map((line) => line.replace(/^\s*#\s*$/, "\\#"));
-  const blocks = withLooseNumbers(lines)
+  const blocks = withLooseNumbers(withSpokenDashes(lines))
     .join("\n")
     .split(/\n(?:[^\S\n]*\n)+/);
   const paragraphs = blocks.flatMap((block) =>

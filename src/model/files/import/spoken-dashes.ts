@@ -1,0 +1,23 @@
+const DASHED = /^\s*-\s/;
+const ENDS_SENTENCE = /[.?!…»][”"’)*_]*$/;
+
+/**
+ * In many languages a dash begins what somebody says, and is no sign of a list: among such lines one asks or exclaims,
+ * and those that follow each other all end with a sentence.
+ */
+export function withSpokenDashes(given: readonly string[]): readonly string[] {
+  if (!given.some((line) => DASHED.test(line) && /[?!]/.test(line))) return given;
+  const lines = [...given];
+  let row: number[] = [];
+  const closeRow = () => {
+    if (row.every((index) => ENDS_SENTENCE.test(given[index]!.trimEnd())))
+      for (const index of row) lines[index] = given[index]!.replace("-", "\\-");
+    row = [];
+  };
+  for (const [index, line] of given.entries()) {
+    if (DASHED.test(line)) row.push(index);
+    else closeRow();
+  }
+  closeRow();
+  return lines;
+}
