@@ -27,6 +27,16 @@ test.each([
     [[":general", { t: "Hello 😀 there, 10⁶ x² H₂O" }, undefined]],
   ],
   [
+    '<p>Rain.</p><p><img src="https://a.b/leaf.png" width="24" height="24"></p><p><img src="https://a.b/c.png" width="16">Sun.</p><img src="https://a.b/line.png" width="400" height="12"><p>Wind.</p>',
+    [
+      [":general", { t: "Rain." }, undefined],
+      [":image", { t: "" }, undefined],
+      [":general", { t: "Sun." }, undefined],
+      [":image", { t: "" }, undefined],
+      [":general", { t: "Wind." }, undefined],
+    ],
+  ],
+  [
     "<hr><p>Rain.</p><hr><p>Sun.</p><div><hr><p></p></div>",
     [
       [":general", { t: "Rain." }, undefined],

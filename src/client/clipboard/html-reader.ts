@@ -12,7 +12,7 @@ import {
   splitRichText,
 } from "@model/document/rich-text";
 import { shiftedNumber } from "@model/document/text-patterns";
-import { isSignInText } from "@model/files/import/inline-signs";
+import { isEmoji, isSmall, isUnseen } from "@model/files/import/inline-signs";
 import { sceneBreak } from "@model/files/import/read-file";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
 
@@ -202,6 +202,8 @@ function readText(
   let ranges: MarkRange[] = [];
   let isInRow = false;
   let isFurtherLine = false;
+  /** What the text begins with. Where no words follow it is an ornament, as between scenes. */
+  let smallPicture: ReadParagraph | undefined;
   const finish = ({ kind, fields, align }: Block, endsLine = false) => {
     if (isInRow) return;
     // Other applications strike a ticked item through; here its box says so.
@@ -212,7 +214,9 @@ function readText(
       ...(align && align !== ":left" && { align }),
     };
     const look = Object.keys(format).length > 0 && { format };
-    if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, ...look, content }));
+    if (smallPicture?.content?.t === content.t) paragraphs.push({ ...smallPicture, ...look });
+    else if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, ...look, content }));
+    smallPicture = undefined;
     // Two line breaks leave an empty line.
     isFurtherLine = endsLine && content.t !== "";
     text = "";
@@ -242,16 +246,17 @@ function readText(
     }
     if (node.hidden || node.style.display === "none" || isListSign(node)) return;
     const isBlock = blocks.test(node.localName);
-    const description = cleanText(node.getAttribute("alt") ?? "");
-    if (
-      node.localName === "img" &&
-      isSignInText(description, [node.getAttribute("width"), node.getAttribute("height")])
-    ) {
+    const description = cleanText(node.getAttribute("alt") ?? "").trim();
+    const source = node.localName === "img" ? node.getAttribute("src") : null;
+    const isPlaceholder = /^\s*data:/i.test(source ?? "") && source!.length < LEAST_EMBEDDED;
+    const sides = [node.getAttribute("width"), node.getAttribute("height")];
+    if (source !== null && (isEmoji(description) || isUnseen(sides) || isSmall(sides))) {
+      const isSeen = !isPlaceholder && !isEmoji(description) && !isUnseen(sides);
+      if (isSeen && text === "") smallPicture = imageParagraph(description, source);
       append(description, marks);
       return;
     }
-    const source = node.localName === "img" ? node.getAttribute("src") : null;
-    if (source && /^\s*data:/i.test(source) && source.length < LEAST_EMBEDDED) return;
+    if (isPlaceholder) return;
     if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
     if (source) paragraphs.push(imageParagraph(description, source));
     if (node.localName === "hr" && !isInRow) {
