@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, writable } from "./gestures";
+import { button, patient, sees, typeAtEndOf, writable } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 const onePixel = Buffer.from("R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==", "base64");
@@ -122,6 +122,21 @@ test("a picture that is copied with its caption alone comes in with it", async (
       [":general", "One", false],
       [":image", "A gull", true],
     ]);
+});
+
+test("a footnote takes the line that is copied with a picture", async () => {
+  const draft = await writer.newDraft([[":general", "One"]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await typeAtEndOf(page, "One", "");
+  await button(page, "Insert footnote").click(patient);
+  await page.locator(".notes-picker input:focus").waitFor();
+  await page.keyboard.type("Of \n");
+  await page.locator("#page-container .footnote").click(patient);
+  await button(page.locator(".format-bar.is-floating"), "Of").click(patient);
+  await page.locator(".footnote-row [contenteditable=true]:focus").waitFor(patient);
+  await page.keyboard.press("End");
+  await pasteHtml(page, " gulls", `<img src="${home()}/b.gif"><p>gulls</p>`);
+  await sees(page, "Of gulls");
 });
 
 test("a picture or a paste whose writer has gone on to another draft waits to be taken back to its own", async () => {

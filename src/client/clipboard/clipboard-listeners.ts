@@ -12,6 +12,7 @@ import type { FieldProps } from "@client/richtext/field-props";
 import type { FieldPlace } from "@client/selection/field-selection";
 import { isMacro } from "@client/selection/span";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
+import { takesPictures } from "@model/document/containers";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { emptyRichText, type MarkRange, type RichText, splitRichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
@@ -122,7 +123,7 @@ export const fieldPasteHandler =
     const isSeveral =
       pasted.paragraphs ||
       line.includes("\n") ||
-      (!isFile && !kind && takesHtml(place) && hasPicture(pasted.html));
+      (!isFile && !kind && takesHtml(place) && takesPictures(place["order-path"]) && hasPicture(pasted.html));
     if (isSeveral) dispatch(event(":focus/catch-up"));
     const { from, to } = view.state.selection;
     if (isSeveral) {

@@ -14,6 +14,7 @@ import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events
 import { replacing, runsBeside } from "@client/selection/replaced-lines";
 import { caretAfterEdit } from "@client/selection/span";
 import { equal, getIn, type Keyword } from "@model/data";
+import { takesPictures } from "@model/document/containers";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldValue, isSameField, withoutLockedPage } from "@model/document/paragraph-text";
@@ -275,7 +276,8 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const { "order-path": path = currentOrder(state), "document-paste?": isOverSelection, text = "" } = paste;
   const recorded = paste["uploaded?"] ? undefined : recordedParagraphs(state, paste);
   const plain = defaultKind(state, path);
-  const isLine = !text.trim().includes("\n") && !(plain === ":general" && hasPicture(paste.html));
+  const isLine =
+    !text.trim().includes("\n") && !(plain === ":general" && takesPictures(path) && hasPicture(paste.html));
   if (isOverSelection && !recorded && !paste.paragraphs && isLine) {
     const typed = text.replace(/[\r\n]/g, "");
     if (typed === "") return undefined;

@@ -42,6 +42,10 @@ export function descendantParagraphIds(
 export const holdsLines = (path: OrderPath): boolean =>
   path[1] === ":paragraphs" || equal(path.slice(-2), mainOrder);
 
+/** Pictures stand between the paragraphs of a text. An alternate or a footnote is a single one. */
+export const takesPictures = (path: OrderPath): boolean =>
+  holdsLines(path) && path.at(-1) === ":paragraph-order";
+
 export type ContainerKind =
   ":source-content" | ":note" | ":stash" | ":board-beats" | ":comment" | ":document";
 

@@ -11,7 +11,7 @@ import { openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, setOf, type ValueSet } from "@model/data";
-import { holdsLines } from "@model/document/containers";
+import { takesPictures } from "@model/document/containers";
 import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -140,7 +140,7 @@ handle(":image/prep-upload", (context, payload) => {
   const endDrag = [event(":paragraphs/drag-over-file", { "leave?": true }), event(":image/close-drop-box")];
   if (!file) return { dispatch: endDrag };
   // Among cards it would be a card itself.
-  if (!imageTypes.has(type) || !holdsLines(path))
+  if (!imageTypes.has(type) || !takesPictures(path))
     return { dispatch: [...endDrag, warning(text("image/not-supported", "%1 not supported", [type]))] };
   const refused = offlineRefusal(context);
   if (refused) return mergeEffects({ dispatch: endDrag }, refused);
