@@ -40,6 +40,8 @@ function prefixKind(line: string): Keyword | undefined {
 type Neighbours = {
   readonly isLastBlank: boolean;
   readonly isNextBlank: boolean;
+  /** The line above ends in the middle of a sentence. */
+  readonly isLastTorn: boolean;
   /** Empty lines part the paragraphs of this text. */
   readonly hasGaps: boolean;
 };
@@ -47,7 +49,7 @@ type Neighbours = {
 function screenplayKind(
   previous: Previous,
   line: string,
-  { isLastBlank, isNextBlank, hasGaps }: Neighbours,
+  { isLastBlank, isNextBlank, isLastTorn, hasGaps }: Neighbours,
 ): Keyword | undefined {
   const lower = line.toLowerCase();
   const isSpoken = previous === ":parens" || previous === ":character";
@@ -65,8 +67,8 @@ function screenplayKind(
   if (!isSpoken && (hasScenePrefix(line) || /^\.[^.]/.test(line))) return ":scene";
   if (!isSpoken && looksInCapitals(line)) return isNextBlank ? ":shot" : ":character";
   if ((previous === ":dialogue" || previous === ":character") && line.startsWith("(")) return ":parens";
-  // Word processors copy a script without them: what follows a speech there is action.
-  const isSameText = hasGaps ? !isLastBlank : /^\p{Ll}/u.test(line);
+  // Word processors copy a script without them: what follows a speech there is action, which never says "I".
+  const isSameText = hasGaps ? !isLastBlank : isLastTorn || /^(?:\p{Ll}|I\b)/u.test(line);
   const goesOn = previous === ":dialogue" && isSameText && !line.startsWith("!");
   return isSpoken || goesOn ? ":dialogue" : undefined;
 }
@@ -158,7 +160,13 @@ export function markdownToParagraphs(text: string, defaultKind: Keyword): readon
       continue;
     }
     const next = lines[index + 1];
-    const neighbours = { isLastBlank: !lines[index - 1], isNextBlank: !next, hasGaps };
+    const above = lines[index - 1] ?? "";
+    const neighbours = {
+      isLastBlank: !above,
+      isNextBlank: !next,
+      isLastTorn: /[\p{L}\p{N},]$/u.test(above),
+      hasGaps,
+    };
     const paragraph = screenplayParagraph(screenplayKind(previous, line, neighbours) ?? defaultKind, line);
     const [cue, speech] = paragraphs.slice(-2);
     const isSecondCue = paragraph.kind === ":character" && SECOND_CUE.test(line) && !lines[index + 2];

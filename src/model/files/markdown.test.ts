@@ -132,9 +132,9 @@ test("a speech goes on in the lines right under it, and only capitals make a tra
 });
 
 test("in a script without empty lines action follows a speech", () => {
-  const text = "ANN\nWhere is he? I have\nwaited.\nShe goes to the window.\nBOB\nHere.\n";
+  const text = "ANN\nWhere is he? I have\nwaited for\nBen.\nI can go.\nShe goes to the window.\nBOB\nHere.\n";
   expect(markdownToParagraphs(text, ":action").map(({ kind }) => kind)).toEqual(
-    ":character :dialogue :dialogue :action :character :dialogue".split(" "),
+    ":character :dialogue :dialogue :dialogue :dialogue :action :character :dialogue".split(" "),
   );
 });
 
