@@ -59,6 +59,21 @@ test("the lines beside an initial stay apart", () => {
   expect(read).toMatch(/in the grey water\W+and nobody came/);
 });
 
+test("an empty line between scenes is kept as space, whether or not others part the paragraphs", () => {
+  for (const between of [14, 28]) {
+    let y = 100;
+    const pieces = ["Rain fell.", "Ann ran.", "Years went by.", "Ben came."].flatMap((start, index) => {
+      y += between + (index === 2 ? 14 : 0) - 14;
+      return [`${start} ${"and all the boats lay still ".repeat(2)}`, "in the harbour."].map((text) => {
+        y += 14;
+        return { text, x: 72, y, width: 7 * text.length, size: 12 };
+      });
+    });
+    const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+    expect(paragraphs.map(({ format }) => format?.top)).toEqual([undefined, undefined, 2, undefined]);
+  }
+});
+
 test("printed bullets make a list, also those of a font of signs", () => {
   const lines = ["• A lamp", "\uf0b7 Two ropes", "\uf0b7 Tea"];
   const pieces = lines.map((text, k) => ({ text, x: 72, y: 100 + 14 * k, width: 60, size: 12 }));

@@ -5,7 +5,7 @@ import { withNextLine, wordsInLines } from "./joined-lines";
 import { regionsOf } from "./printed-columns";
 import { linesWithRoomAbove, type PrintedLine } from "./printed-edges";
 import { commonest, endsSentence, type PrintedPage, type PrintedRow, rowsOf, rowText } from "./printed-rows";
-import { partsScenes, type ReadFile } from "./read-file";
+import { partsScenes, type ReadFile, withEmptyLines } from "./read-file";
 import { withoutRunningLines } from "./running-lines";
 
 /** The letters of a font of signs, which Word takes, have no meaning of their own. */
@@ -13,7 +13,8 @@ const BULLET = /^[•◦▪●○■·*\ue000-\uf8ff]\s+(?=.*[\p{L}\p{N}])/u;
 const DASH = /^[–-]\s+/;
 const NUMBER = /^\d{1,3}[.)]\s+/;
 
-type Draft = { kind: Keyword; t: string };
+/** `step` leads from the last line of the text above, not of a heading. */
+type Draft = { kind: Keyword; t: string; step?: number };
 
 function kindOf(text: string, sizeFactor: number, isItem: boolean): Keyword {
   if (sizeFactor > 1.1)
@@ -171,13 +172,24 @@ export function readPrintedDocument(
       last.t = withNextLine(last.t, text, words);
     else {
       const t = listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text;
-      drafts.push(...notes.splice(0), { kind, t });
+      drafts.push(...notes.splice(0), { kind, t, step: last?.kind === ":general" ? row.step : 0 });
     }
     notes.push(...footnotesOf(row.notes, words));
   }
+  const all = [...drafts, ...notes].map(({ kind, t, step = 0 }) => ({
+    step,
+    paragraph: newParagraph(kind, {
+      content: { t },
+      ...(partsScenes(t) && { format: { align: ":center" } }),
+    }),
+  }));
+  // An empty line more than usual. Where there is room for several, a picture stood.
+  const usual = commonest(all.flatMap((each) => each.step || [])) ?? 0;
+  const below = all.filter((each) => each.step > usual + 0.8 * step && each.step < usual + 4 * step);
   return {
-    paragraphs: [...drafts, ...notes].map(({ kind, t }) =>
-      newParagraph(kind, { content: { t }, ...(partsScenes(t) && { format: { align: ":center" } }) }),
+    paragraphs: withEmptyLines(
+      all.map(({ paragraph }) => paragraph),
+      new Set(below.map(({ paragraph }) => paragraph.id)),
     ),
     unprinted: running,
   };
