@@ -125,6 +125,23 @@ test("links within a page are no footnotes, and lead nowhere", () => {
   ]);
 });
 
+test.each([
+  ["Word", "<p class=MsoNormal><o:p>&nbsp;</o:p></p>"],
+  ["Google Docs", "<br>"],
+  ["a mail", "<div><br></div>"],
+])("an empty line between scenes from %s is kept as space", (_, empty) => {
+  const [one, two, three, four] = ["One.", "Two.", "Three.", "Four."].map((text) => `<p>${text}</p>`);
+  const tops = (html: string) => htmlToParagraphs(html).map(({ format }) => format?.top);
+  expect(tops(`<b>${empty}${one}${two}<p></p>${empty}${three}${four}${empty}</b>`)).toEqual([
+    undefined,
+    undefined,
+    2,
+    undefined,
+  ]);
+  // Here it only parts paragraphs.
+  expect(tops([one, two, three].join(empty))).toEqual([undefined, undefined, undefined]);
+});
+
 test("a line break begins a further line of its paragraph, and two leave a space", () => {
   const lines = htmlToParagraphs("<p>One<br>two<br></p><p>three<br><br>four</p>");
   expect(lines.map(({ content, format }) => [content?.t, format?.top])).toEqual([

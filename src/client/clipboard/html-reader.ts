@@ -13,13 +13,16 @@ import {
 } from "@model/document/rich-text";
 import { shiftedNumber } from "@model/document/text-patterns";
 import { isEmoji, isSmall, isUnseen } from "@model/files/import/inline-signs";
-import { sceneBreak } from "@model/files/import/read-file";
+import { sceneBreak, withEmptyLines } from "@model/files/import/read-file";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
 
 const ignored =
   /^(script|style|template|noscript|head|title|iframe|object|embed|svg|math|select|textarea|button)$/;
 const blocks =
   /^(p|div|h[1-6]|li|ul|ol|blockquote|pre|table|tr|td|th|caption|dl|dt|dd|hr|section|article|aside|header|footer|main|nav|figure|figcaption|address|details|summary)$/;
+
+/** What a line break behind it doesn't belong to. */
+const TEXT_BLOCKS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, table, blockquote, pre";
 
 const marksByTag = new Map<string, Marks>([
   ["b", { b: true }],
@@ -113,6 +116,14 @@ function shiftOf({ parentElement }: Text): "superscript" | "subscript" | undefin
 /** Word copies its comments along, each linked with a sign in the text as footnotes are. */
 const COMMENTS = "[style*='mso-element:comment-list'], .MsoCommentReference, a[href*='#_msocom_']";
 
+/** An empty paragraph has no height unless a blank or a line break holds it open. Some write only that between two. */
+function isEmptyLine(element: Element): boolean {
+  if (element.localName === "br") return Boolean(element.previousElementSibling?.matches(TEXT_BLOCKS));
+  if (!element.matches("p, div") || element.querySelector(`${TEXT_BLOCKS}, img, hr`)) return false;
+  const { textContent: words } = element;
+  return !words.trim() && (words.includes("\u00a0") || element.querySelector("br") !== null);
+}
+
 type Footnote = { readonly number: Element; readonly text: Element; readonly waysBack: readonly Element[] };
 
 /** Word processors and web pages link a footnote's number with its text further below, and that with each number. */
@@ -198,6 +209,8 @@ function readText(
 ): readonly ReadParagraph[] {
   const paragraphs: ReadParagraph[] = [];
   const drawnLines = new Set<ReadParagraph>();
+  /** How many paragraphs stand above each. */
+  const emptyLines = new Set<number>();
   let text = "";
   let ranges: MarkRange[] = [];
   let isInRow = false;
@@ -245,6 +258,7 @@ function readText(
       return;
     }
     if (node.hidden || node.style.display === "none" || isListSign(node)) return;
+    if (!isInRow && text === "" && isEmptyLine(node)) emptyLines.add(paragraphs.length);
     const isBlock = blocks.test(node.localName);
     const description = cleanText(node.getAttribute("alt") ?? "").trim();
     const source = node.localName === "img" ? node.getAttribute("src") : null;
@@ -285,5 +299,6 @@ function readText(
   const plain: Block = { kind: ":general" };
   for (const child of root.childNodes) walk(child, plain, {}, false);
   finish(plain);
-  return withoutOuterLines(paragraphs, drawnLines);
+  const belowEmpty = paragraphs.flatMap(({ id }, index) => (index > 0 && emptyLines.has(index) ? id : []));
+  return withEmptyLines(withoutOuterLines(paragraphs, drawnLines), new Set(belowEmpty));
 }
