@@ -47,7 +47,7 @@ export const FOOTNOTES_TYPE = "kestrane/footnotes";
 /** For other applications, in place of a footnote's marker. */
 export function citationText(state: State, id: ParagraphId): string {
   const citation = footnoteCitation(state, id, state.document?.format?.citations?.style);
-  return citation ? ` ${citation}` : "";
+  return citation ? ` ${citation.t}` : "";
 }
 
 /** The text of a field as its editor has written it, where other applications get the citations. */

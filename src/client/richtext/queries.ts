@@ -13,5 +13,5 @@ declare module "@client/core/views/queries" {
 query(":richtext/citation", (id) => ({
   inputs: [question(":document")],
   derive: (document: Document | undefined) =>
-    footnoteCitation({ document }, id, document?.format?.citations?.style),
+    footnoteCitation({ document }, id, document?.format?.citations?.style)?.t,
 }));

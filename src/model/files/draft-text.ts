@@ -119,7 +119,7 @@ export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[], wo
     markSegments((text, { footnote }) => {
       if (!footnote) return text;
       const citation = footnoteCitation(draft, footnote, draft.document.format?.citations?.style);
-      return numbers.get(footnote) ?? (citation ? ` ${citation}` : "");
+      return numbers.get(footnote) ?? (citation ? ` ${citation.t}` : "");
     }, value).join("");
   const notes = annotations.map(({ id, content }) => `${numbers.get(id)} ${content?.t ?? ""}`);
   const works = referencesOf(draft, citations).map(({ t }) => t);

@@ -65,7 +65,7 @@ function footnoteText(options: MarkdownOptions, id: ParagraphId): string {
   const number = (options.footnotes?.indexOf(id) ?? -1) + 1;
   if (number > 0) return `[^${number}]`;
   const citation = footnoteCitation(options, id, citationStyle(options));
-  return citation ? ` ${citation}` : options.footnotes ? "" : FOOTNOTE_MARKER;
+  return citation ? ` ${richTextToMarkdown(citation, {}, String)}` : options.footnotes ? "" : FOOTNOTE_MARKER;
 }
 
 function inlineForm(
@@ -281,7 +281,7 @@ export function referencesOf(state: HoldsDocument, footnotes: readonly Paragraph
 
 const referencesMarkdown = (options: MarkdownOptions, footnotes: readonly Paragraph[]): string =>
   referencesOf(options, footnotes)
-    .map((reference) => withoutPrefix(richTextToMarkdown(reference, {}, () => "")))
+    .map((reference) => withoutPrefix(richTextToMarkdown(reference, {}, String)))
     .join("\n\n");
 
 /** The footnotes of the paragraphs in the order of the text: those that cite sources, and those with a text. */

@@ -31,7 +31,7 @@ test("a citation follows the name that a writer gives its source, letter by lett
       ...sourceNameOps({ document }, [rename]),
       rename,
     ]));
-    return footnoteCitation({ document }, footnote.id, ":apa");
+    return footnoteCitation({ document }, footnote.id, ":apa")?.t;
   });
   expect(citations).toEqual(["(final_v3, n.d., p. 1)", "(T, n.d., p. 1)", "(Tides, n.d., p. 1)"]);
 });

@@ -128,7 +128,7 @@ test("a text keeps its footnotes and citations in a template, and no marker that
   expect(new Set(document.footnotes).size).toBe(4);
   const last = orderParagraphs({ document }).at(-1)!;
   expect(documentToMarkdown({ document }, [last])).toBe(
-    "Fog (Ebb, n.d., p. 5)[^1].\n\n[^1]: Ask Ann.\n\n# References\n\n*Ebb*. (n.d.).\n",
+    "Fog (*Ebb*, n.d., p. 5)[^1].\n\n[^1]: Ask Ann.\n\n# References\n\n*Ebb*. (n.d.).\n",
   );
 });
 

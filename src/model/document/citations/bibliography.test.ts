@@ -1,13 +1,12 @@
+import { richTextToMarkdown } from "@model/files/inline-writer";
 import { expect, test } from "vitest";
-import { markSegments } from "../rich-text";
 import { formatBibliography } from "./bibliography";
 
-/** With stars around what is slanted. */
 const listed = (works: readonly object[], style: string): readonly string[] =>
   formatBibliography(
     works.map((csljson) => ({ csljson })),
     style,
-  ).map((entry) => markSegments((text, { i }) => (i ? `*${text}*` : text), entry).join(""));
+  ).map((entry) => richTextToMarkdown(entry, {}, String));
 
 const ash = { family: "Ash", given: "Ann" };
 const birch = { family: "Birch", given: "Ben" };

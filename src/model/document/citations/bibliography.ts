@@ -6,25 +6,22 @@ import {
   type Alike,
   type CitationItem,
   citedYear,
+  initials,
   type Person,
   peopleAt,
   readSource,
+  type Source,
   textAt,
+  titleIn,
 } from "./citations";
-import { closed, joined, quoted, slanted, titleKey, withoutTags, withSlantedMarks } from "./wording";
+import { closed, joined, slanted, titleKey, withoutTags, withSlantedMarks } from "./wording";
 
-type Work = {
-  readonly people: readonly Person[];
-  /** Of a work that has no authors. */
-  readonly areEditors: boolean;
-  readonly title: string;
-  readonly year: string;
+type Work = Source & {
   /** Of what appears daily. */
   readonly month: string;
   readonly day: string;
   /** The journal, book or site that it stands in. */
   readonly container: string;
-  readonly isPage: boolean;
   /** Of a book. */
   readonly isChapter: boolean;
   /** What kind of thesis it is. */
@@ -47,8 +44,7 @@ const chapterTypes = new Set([
   "entry-dictionary",
   "entry-encyclopedia",
 ]);
-const pageTypes = new Set(["webpage", "post"]);
-const dailyTypes = new Set([...pageTypes, "post-weblog", "article-newspaper", "article-magazine"]);
+const dailyTypes = new Set(["webpage", "post", "post-weblog", "article-newspaper", "article-magazine"]);
 
 function editionOf(item: unknown): string {
   const text = textAt(item, ":edition");
@@ -58,38 +54,35 @@ function editionOf(item: unknown): string {
   return number === "1" ? "" : `${number}${ending} ed.`;
 }
 
-const initials = (given: string): string => given.replace(/(\p{Lu})[\p{L}\p{M}'’]*\.?/gu, "$1.");
-
 function readWork(item: unknown, year: string, hasInitials = false): Work {
-  const { people, areEditors, title } = readSource(item);
+  const source = readSource(item);
+  const { form, people, areEditors } = source;
   const shown = (all: readonly Person[]) =>
     hasInitials ? all.map((person) => ({ ...person, given: initials(person.given) })) : all;
   const type = textAt(item, ":type");
   const container = withoutTags(textAt(item, ":container-title"));
-  const isPage = pageTypes.has(type);
-  const isChapter = container !== "" && chapterTypes.has(type);
+  const isChapter = form === ":part" && chapterTypes.has(type);
   const [month = "", day = ""] = dailyTypes.has(type)
     ? [1, 2].map((part) => textAt(item, ":issued", ":date-parts", 0, part))
     : [];
   const doi = textAt(item, ":DOI");
   return {
+    ...source,
     people: shown(people),
-    areEditors,
-    title: withoutTags(textAt(item, ":title")) || title,
+    title: withoutTags(textAt(item, ":title")) || source.title,
     year,
     month: monthNames[Number(month) - 1] ?? "",
     day,
     container,
-    isPage,
     isChapter,
-    thesis: type === "thesis" ? textAt(item, ":genre") || "Thesis" : "",
+    thesis: form === ":thesis" ? textAt(item, ":genre") || "Thesis" : "",
     volume: textAt(item, ":volume"),
     issue: textAt(item, ":issue"),
     pages: textAt(item, ":page").replace(/-+/g, "–"),
     publisher: textAt(item, ":publisher"),
     address: doi ? `https://doi.org/${doi}` : textAt(item, ":URL"),
     // Those of a journal go without saying.
-    editors: areEditors || (container && !isChapter) ? [] : shown(peopleAt(item, ":editor")),
+    editors: areEditors || (form === ":part" && !isChapter) ? [] : shown(peopleAt(item, ":editor")),
     edition: editionOf(item),
     translators: shown(peopleAt(item, ":translator")),
   };
@@ -131,7 +124,7 @@ function apa(work: Work): string {
   const all = names.length > 20 ? `${names.slice(0, 19).join(", ")}, … ${names.at(-1)}` : listed(names, "&");
   const who = joined(" ", all, areEditors && `(${editorsAre(people)})`);
 
-  const isWhole = work.container === "" || work.isPage;
+  const isWhole = work.form !== ":part";
   const container = isWhole ? work.container : slanted(work.container);
   const editedBy = listed(editors.map(inText), "&");
   const translatedBy = joined(", ", listed(translators.map(inText), "&"), translators.length > 0 && "Trans.");
@@ -155,12 +148,11 @@ function apa(work: Work): string {
 
 function chicago(work: Work): string {
   const { people, areEditors, year, month, edition, volume, issue, pages } = work;
-  const container = work.isPage ? work.container : slanted(work.container);
+  const container = work.form === ":page" ? work.container : slanted(work.container);
   const names = fullNames(people);
   const all = names.length > 10 ? `${names.slice(0, 7).join(", ")}, et al.` : listed(names, "and");
   const who = joined(", ", all, areEditors && (names.length > 1 ? "eds." : "ed."));
-  const isQuoted = container || work.isPage || work.thesis;
-  const title = isQuoted ? quoted(closed(work.title)) : slanted(work.title);
+  const title = titleIn(":chicago", work);
   const details = work.isChapter
     ? [`In ${joined(", ", container, edition, labelled("vol.", volume), helpers(work), pages)}`]
     : [
@@ -182,7 +174,7 @@ function mla(work: Work): string {
   const names = fullNames(people);
   const all = names.length > 2 ? `${names[0]}, et al.` : listed(names, "and");
   const who = joined(", ", all, areEditors && (names.length > 1 ? "editors" : "editor"));
-  const title = container || work.isPage ? quoted(closed(work.title)) : slanted(work.title);
+  const title = titleIn(":mla", work);
   const year = work.year === "n.d." ? "" : work.year;
   if (thesis) return sentences(who, title, year, joined(", ", publisher, thesis, work.address));
   const shortMonth = month.length > 4 ? `${month.slice(0, month === "September" ? 4 : 3)}.` : month;

@@ -1,10 +1,11 @@
 import { dictById, lookup, put } from "@model/data";
+import { richTextToMarkdown } from "@model/files/inline-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { expect, test } from "vitest";
 import { analyseDocument } from "../analysis/analyse-document";
 import { mergeAnalysis } from "../analysis/merge-analysis";
 import { newParagraph } from "../new-paragraph";
-import { type CitationItem, formatCitations } from "./citations";
+import { type CitationItem, citationOf } from "./citations";
 
 const source = (...names: string[]) => ({
   title: "Tides",
@@ -13,6 +14,14 @@ const source = (...names: string[]) => ({
 });
 const pair = { csljson: source("Ash", "Birch"), locator: "4-7" };
 
+const part = { title: "Mud", "container-title": "Coasts" };
+const smith = (given: string) => ({ family: "Smith", given });
+const smiths = [
+  { csljson: { ...source(), author: [smith("Ann")] } },
+  { csljson: { ...source(), author: [smith("Zoe"), { family: "Ash" }] } },
+  { csljson: source("Ash") },
+];
+
 test.each<[string | undefined, CitationItem[], string]>([
   [undefined, [pair], "(Ash & Birch, 2020, pp. 4–7)"],
   [":chicago", [pair], "(Ash and Birch 2020, 4–7)"],
@@ -20,15 +29,23 @@ test.each<[string | undefined, CitationItem[], string]>([
   [
     ":apa",
     [{ csljson: source("A", "B", "C") }, { csljson: { title: "Tides" } }],
-    "(A et al., 2020; Tides, n.d.)",
+    "(A et al., 2020; *Tides*, n.d.)",
   ],
+  [":apa", [{ csljson: part }], "(“Mud,” n.d.)"],
+  [":chicago", [{ csljson: part, locator: "5" }], "(“Mud,” n.d., 5)"],
+  [":mla", [{ csljson: part, locator: "5" }], "(“Mud” 5)"],
+  [undefined, [{ csljson: source("Ash"), locator: "xii-xv" }], "(Ash, 2020, pp. xii–xv)"],
+  [undefined, [{ csljson: source("Ash"), locator: "chap. 3" }], "(Ash, 2020, chap. 3)"],
+  [":mla", [{ csljson: source("Ash"), locator: "p. 3" }], "(Ash 3)"],
+  [":apa", smiths, "(A. Smith, 2020; Z. Smith & Ash, 2020; Ash, 2020)"],
+  [":mla", [...smiths, { csljson: part }], "(A. Smith; Z. Smith and Ash; Ash; “Mud”)"],
   [
     ":mla",
     [{ csljson: source("Ash"), prefix: "see", label: "chapter", locator: "2", suffix: ", end" }],
     "(see Ash, chap. 2, end)",
   ],
 ])("a citation in the style %s", (style, items, text) => {
-  expect(formatCitations(items, style)).toBe(text);
+  expect(richTextToMarkdown(citationOf(items, style), {}, String)).toBe(text);
 });
 
 test("lines follow a cited source, and one that can't be read leaves its marker", () => {

@@ -2,7 +2,7 @@ import { changedKeys, type Dict, dict, equal, getIn, isRecord, type Keyword, loo
 import { childOrder, type Document, type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
 import { footnoteIds } from "../paragraph-text";
 import type { ParagraphId, RichText } from "../rich-text";
-import { joined, withoutTags } from "./wording";
+import { joined, quoted, slanted, withoutTags, withSlantedMarks } from "./wording";
 
 declare module "../paragraph" {
   interface Paragraph {
@@ -31,8 +31,12 @@ export type Person = {
   readonly suffix: string;
 };
 
+/** A title is quoted or slanted by this and by the style. A part stands in a journal or book. */
+type WorkForm = ":part" | ":page" | ":thesis" | ":whole";
+
 /** What a citation in the text says of its source. */
-type Source = {
+export type Source = {
+  readonly form: WorkForm;
   readonly people: readonly Person[];
   /** Of a work that has no authors. */
   readonly areEditors: boolean;
@@ -47,6 +51,8 @@ type Style = {
   /** The label of a page goes without saying in some styles. */
   readonly labelsPages: boolean;
   readonly hasYear: boolean;
+  /** Other titles are slanted. */
+  readonly quotes: readonly WorkForm[];
   readonly cite: (who: string, year: string, place: string, hasLabel: boolean) => string;
 };
 
@@ -56,6 +62,7 @@ const styles: Readonly<Record<string, Style>> = {
     mostNames: 2,
     labelsPages: true,
     hasYear: true,
+    quotes: [":part"],
     cite: (who, year, place) => joined(", ", who, year, place),
   },
   ":chicago": {
@@ -63,6 +70,7 @@ const styles: Readonly<Record<string, Style>> = {
     mostNames: 3,
     labelsPages: false,
     hasYear: true,
+    quotes: [":part", ":page", ":thesis"],
     cite: (who, year, place) => joined(", ", joined(year.startsWith("n.d.") ? ", " : " ", who, year), place),
   },
   ":mla": {
@@ -70,6 +78,7 @@ const styles: Readonly<Record<string, Style>> = {
     mostNames: 2,
     labelsPages: false,
     hasYear: false,
+    quotes: [":part", ":page"],
     cite: (who, _, place, hasLabel) => joined(hasLabel ? ", " : " ", who, place),
   },
 };
@@ -88,6 +97,8 @@ export const textAt = (value: unknown, ...path: readonly (Keyword | number)[]): 
   return typeof text === "string" || typeof text === "number" ? String(text).trim() : "";
 };
 
+export const initials = (given: string): string => given.replace(/(\p{Lu})[\p{L}\p{M}'’]*\.?/gu, "$1.");
+
 export function peopleAt(item: unknown, key: Keyword): readonly Person[] {
   const people = getIn(item, [key]) ?? [];
   if (!Array.isArray(people)) throw new TypeError("The people of a cited source are no list");
@@ -102,12 +113,17 @@ export function peopleAt(item: unknown, key: Keyword): readonly Person[] {
     .filter(({ family }) => family);
 }
 
+const pageTypes = new Set(["webpage", "post"]);
+
 export function readSource(item: unknown): Source {
   if (!isRecord(item)) throw new TypeError("A cited source is no CSL-JSON item");
   const authors = peopleAt(item, ":author");
   const people = authors.length > 0 ? authors : peopleAt(item, ":editor");
   const date = textAt(item, ":issued", ":raw") || textAt(item, ":issued", ":literal");
+  const type = textAt(item, ":type");
+  const isPart = textAt(item, ":container-title") !== "";
   return {
+    form: type === "thesis" ? ":thesis" : pageTypes.has(type) ? ":page" : isPart ? ":part" : ":whole",
     people,
     areEditors: authors.length === 0 && people.length > 0,
     title: withoutTags(textAt(item, ":title-short") || textAt(item, ":title")),
@@ -124,47 +140,85 @@ function readable({ csljson }: CitationItem): Source[] {
   }
 }
 
-function whoOf({ people, title }: Source, { and, mostNames }: Style): string {
-  const names = people.map(({ family }) => family);
-  if (names.length === 0) return title || "Anonymous";
+/** What tells the works of a text apart that a citation alone would not. */
+export type Alike = {
+  /** Several first authors have them, who get their initials. */
+  readonly familyNames: ReadonlySet<string>;
+  /** Those of works that would still read alike, in their order, by what a citation says of each of them. */
+  readonly titles: ReadonlyMap<string, readonly string[]>;
+};
+
+const noneAlike: Alike = { familyNames: new Set(), titles: new Map() };
+
+type Titled = Pick<Source, "form" | "title">;
+
+const citedTitle = ({ form, title }: Titled, { quotes }: Style): string =>
+  quotes.includes(form) ? quoted(title) : slanted(title);
+
+/** As the styles of the text have it, in the list of references, too. */
+export const titleIn = (styleName: string, work: Titled): string => citedTitle(work, styleNamed(styleName));
+
+function whoOf(source: Source, style: Style, familyNames: Alike["familyNames"]): string {
+  const { and, mostNames } = style;
+  const [first, ...others] = source.people;
+  if (!first) return citedTitle(source, style) || "Anonymous";
+  const { family, given } = first;
+  const names = [
+    familyNames.has(family) ? joined(" ", initials(given), family) : family,
+    ...others.map((person) => person.family),
+  ];
   if (names.length > mostNames) return `${names[0]} et al.`;
   if (names.length <= 2) return names.join(` ${and} `);
   return `${names.slice(0, -1).join(", ")}, ${and} ${names.at(-1)}`;
 }
 
-/** The titles of works that would read alike, in their order, by what a citation says of each of them. */
-export type Alike = ReadonlyMap<string, readonly string[]>;
+const wordingOf = (source: Source, style: Style, familyNames: Alike["familyNames"]): string =>
+  joined(" ", whoOf(source, style, familyNames), style.hasYear ? source.year : "");
 
-const wordingOf = (source: Source, style: Style): string =>
-  joined(" ", whoOf(source, style), style.hasYear ? source.year : "");
+/** What stands several times under one key. */
+function severalBy<Item>(
+  items: readonly Item[],
+  entryOf: (item: Item) => readonly [key: string, value: string],
+) {
+  const found = new Map<string, Set<string>>();
+  for (const [key, value] of items.map(entryOf)) found.set(key, (found.get(key) ?? new Set()).add(value));
+  return [...found].filter(([, { size }]) => size > 1);
+}
 
 function alikeAmong(sources: readonly Source[], style: Style): Alike {
-  const titles = new Map<string, Set<string>>();
-  for (const source of sources) {
-    const wording = wordingOf(source, style);
-    titles.set(wording, (titles.get(wording) ?? new Set()).add(source.title));
-  }
-  for (const [wording, { size }] of titles) if (size < 2) titles.delete(wording);
-  return new Map(Array.from(titles, ([wording, all]) => [wording, [...all].sort()]));
+  // Libraries are at odds about further initials of one person.
+  const people = sources.flatMap(({ people: [first] }) => (first?.given ? [first] : []));
+  const namesakes = severalBy(people, ({ family, given }) => [family, given.charAt(0)]);
+  const familyNames = new Set(namesakes.map(([name]) => name));
+  const titles = severalBy(sources, (source) => [wordingOf(source, style, familyNames), source.title]);
+  if (familyNames.size + titles.length === 0) return noneAlike;
+  return { familyNames, titles: new Map(titles.map(([wording, all]) => [wording, [...all].sort()])) };
 }
 
 /** Who and when. Works that would read alike get a letter after the year, or where no year stands, their title. */
 function distinctNames(source: Source, alike: Alike, style: Style): readonly [string, string] {
-  const who = whoOf(source, style);
-  const index = alike.get(wordingOf(source, style))?.indexOf(source.title) ?? -1;
+  const who = whoOf(source, style, alike.familyNames);
+  const index = alike.titles.get(wordingOf(source, style, alike.familyNames))?.indexOf(source.title) ?? -1;
   if (index < 0) return [who, source.year];
-  if (!style.hasYear) return [joined(", ", who, source.title), source.year];
+  if (!style.hasYear) return [joined(", ", who, citedTitle(source, style)), source.year];
   const letter = String.fromCharCode(97 + index);
   return [who, source.year === "n.d." ? `n.d.-${letter}` : source.year + letter];
 }
 
-function cite(item: CitationItem, alike: Alike, style: Style) {
+/** "12", "A3" or "xii", but not "chap. 3". */
+const PAGE_NUMBER = /^(?:\p{L}?\d|[ivxlcdm]+(?![\p{L}.]))/iu;
+
+function cite(item: CitationItem, alike: Alike, style: Style): string {
   const { csljson, locator = "", label = "page", prefix, suffix = "" } = item;
   const [who, year] = distinctNames(readSource(csljson), alike, style);
-  const number = locator.trim().replace(/(?<=\d)-(?=\d)/g, "–");
-  const hasLabel = number !== "" && (style.labelsPages || label !== "page");
-  const word = hasLabel ? (shortLabels[label]?.[/[–,&]/.test(number) ? 1 : 0] ?? label) : "";
-  const citation = style.cite(who, year, joined(" ", word, number), hasLabel);
+  const number = locator
+    .trim()
+    .replace(/^pp?\.\s*/, "")
+    .replace(/(?<=\d|\b[ivxlcdm]+)-(?=\d|[ivxlcdm]+\b)/gi, "–");
+  const isPage = label === "page" && PAGE_NUMBER.test(number);
+  const isLabelled = isPage ? style.labelsPages : label !== "page" && number !== "";
+  const word = isLabelled ? (shortLabels[label]?.[/[–,&]/.test(number) ? 1 : 0] ?? label) : "";
+  const citation = style.cite(who, year, joined(" ", word, number), !isPage).replaceAll("”,", ",”");
   const after = suffix.trim();
   return joined(/^[,.;:]/.test(after) ? "" : " ", joined(" ", prefix?.trim(), citation), after);
 }
@@ -179,11 +233,11 @@ function styleNamed(name: string | null | undefined): Style {
  * The citation of the items as it stands in the text. Throws for a style or a source that it can't read. Works are
  * told apart from those beside them, or from all that are given.
  */
-export function formatCitations(
+export function citationOf(
   items: readonly CitationItem[],
   styleName?: string | null,
   alike?: Alike,
-): string {
+): RichText {
   const style = styleNamed(styleName);
   const others =
     alike ??
@@ -191,8 +245,11 @@ export function formatCitations(
       items.map(({ csljson }) => readSource(csljson)),
       style,
     );
-  return `(${items.map((item) => cite(item, others, style)).join("; ")})`;
+  return withSlantedMarks(`(${items.map((item) => cite(item, others, style)).join("; ")})`);
 }
+
+/** For places that show plain text. */
+export const formatCitations = (...given: Parameters<typeof citationOf>): string => citationOf(...given).t;
 
 /** The year of a work as the citations of its text have it, with the letter that tells it from others. */
 export const citedYear = (csljson: unknown, styleName?: string | null, alike = noneAlike): string =>
@@ -222,8 +279,6 @@ export function citationReference(
     return range;
   }
 }
-
-const noneAlike: Alike = new Map();
 
 type AlikeWorks = {
   readonly document: Document;
@@ -261,12 +316,12 @@ export function alikeInText(state: HoldsDocument, styleName?: string | null): Al
   const areMarkersSame =
     before?.["paragraph-order"] === document["paragraph-order"] &&
     changes.every(([old, now]) => equal(markersOf(old), markersOf(now)));
-  const isTextSame = areWorksSame && (anywhere.size === 0 || areMarkersSame);
+  const isTextSame = areWorksSame && (anywhere === noneAlike || areMarkersSame);
   const inText = isTextSame
     ? last.inText
-    : anywhere.size > 0
-      ? alikeAmong(worksOf(footnoteIds(orderParagraphs(state))), style)
-      : noneAlike;
+    : anywhere === noneAlike
+      ? noneAlike
+      : alikeAmong(worksOf(footnoteIds(orderParagraphs(state))), style);
   known.set(document.footnotes, { document, style: styleName, anywhere, inText });
   return inText;
 }
@@ -279,16 +334,17 @@ export function footnoteCitation(
   id: ParagraphId,
   style: string | null | undefined,
   onFailure?: CitationFailure,
-): string | undefined {
+): RichText | undefined {
   const items = orderParagraphs(state, childOrder(id)).flatMap(citationItem);
   try {
-    return items.length > 0 ? formatCitations(items, style, alikeInText(state, style)) : undefined;
+    return items.length > 0 ? citationOf(items, style, alikeInText(state, style)) : undefined;
   } catch (error) {
     onFailure?.(id, error);
     return undefined;
   }
 }
 
+/** As plain text: on the page all of it is slanted. */
 export function footnoteCitations(
   state: HoldsDocument,
   style: string | null | undefined,
@@ -297,7 +353,7 @@ export function footnoteCitations(
   const citations: [ParagraphId, string][] = [];
   for (const id of state.document?.footnotes ?? []) {
     const citation = footnoteCitation(state, id, style, onFailure);
-    if (citation) citations.push([id, citation]);
+    if (citation) citations.push([id, citation.t]);
   }
   return citations.length > 0 ? dict(citations) : undefined;
 }

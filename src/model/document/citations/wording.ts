@@ -12,9 +12,9 @@ export const slanted = (text: string): string => text && SLANT + text + SLANT;
 
 export const quoted = (text: string): string => text && `“${text.replace(/"([^"]*)"|“([^”]*)”/g, "‘$1$2’")}”`;
 
-/** Ends a sentence, unless the text has done so. */
+/** Ends a sentence, unless the text has done so. The stop stands within quotes. */
 export const closed = (text: string): string =>
-  text === "" || /[.?!][”’\uffff]*$/.test(text) ? text : `${text}.`;
+  text === "" || /[.?!][”’\uffff]*$/.test(text) ? text : text.replace(/(?:’?”)?$/, ".$&");
 
 /** Works mark some words of their titles as a web page does, such as the names of species. */
 export const withoutTags = (text: string): string =>
