@@ -11,7 +11,7 @@ import "@client/sync/undo";
 import { dict, dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, orderParagraphs } from "@model/document/paragraph";
-import { footnotesPath, orphanedFootnoteIds } from "@model/notes/footnotes";
+import { footnotesPath, orphanedFootnoteIds, webpageReference } from "@model/notes/footnotes";
 import { removeEachOps } from "@model/notes/note-ops";
 import { expect, test } from "vitest";
 import "./footnote-events";
@@ -68,6 +68,25 @@ test.each([
   const words = position === 8 ? " “So”" : "“So”";
   window.dispatch(event(":footnotes/insert", { "paragraph-id": line.id, position, "cite-text": words }));
   expect(orderParagraphs(window.state, mainOrder)[0]?.content?.t).toBe(expected);
+});
+
+// "^" is the caret.
+test.each([
+  ["The tide rises ^", "The tide rises*^"],
+  ["The tide rises ^.", "The tide rises*^."],
+  ["The tide ^rises.", "The tide*^ rises."],
+  ["The tide^ rises.", "The tide*^ rises."],
+])("a citation in '%s' has one space before it", (before, after) => {
+  const line = newParagraph(":general", { content: { t: before.replace("^", "") } });
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const window = testSystem({
+    state: { topic: [":drafts", "d"], "env-info": { app: "plumetta" }, document } as unknown as State,
+  });
+  window.dispatch(event(":focus/set", { "paragraph-id": line.id, offset: before.indexOf("^") }));
+  window.dispatch(event(":footnotes/request"));
+  window.dispatch(event(":footnotes/insert", { references: [webpageReference({})] }));
+  expect(orderParagraphs(window.state, mainOrder)[0]?.content?.t).toBe(after.replace("^", ""));
+  expect(focusPosition(window.state, line.id)).toMatchObject({ offset: after.indexOf("^") });
 });
 
 test("a footnote to a translation has its marker behind the original, and writing goes on where it was", () => {

@@ -167,11 +167,16 @@ function insertFootnote(context: HandlerContext, request: Events[":footnotes/ins
   const reused = paragraphById(state, request["footnote-id"]);
   const footnote = reused ? { id: reused.id, ops: [] } : newFootnoteOps(references, request.content);
   const text = paragraph.content?.t ?? "";
-  const at = Math.min(place.offset ?? text.length, text.length);
+  const caret = Math.min(place.offset ?? text.length, text.length);
   const words = request["cite-text"] ?? "";
-  const isBeforeWord = words !== "" && /^[\p{L}\p{N}([“‘"]/u.test(text.slice(at));
+  const isBeforeWord = /^[\p{L}\p{N}([“‘"]/u.test(text.slice(caret));
+  // A citation brings a space of its own. The one that was typed before it is left for a word behind it.
+  const isCitation = references.length > 0 || Boolean(reused?.["reference/kind"]);
+  const isBehindSpace = isCitation && !words && text[caret - 1] === " ";
+  const at = isBehindSpace ? caret - 1 : caret;
   const change = [
-    ...(isBeforeWord ? [{ p: at, i: " " }] : []),
+    ...(isBehindSpace && !isBeforeWord ? [{ p: at, d: " " }] : []),
+    ...(words && isBeforeWord ? [{ p: at, i: " " }] : []),
     { p: at, i: "*", m: { footnote: footnote.id } },
     ...(words ? [{ p: at, i: words }] : []),
   ];
