@@ -15,10 +15,11 @@ import { encode, lookup } from "@model/data";
 import { speltParagraphs } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { emptyRichText, joinRichTexts, type ParagraphId } from "@model/document/rich-text";
+import type { ParagraphId } from "@model/document/rich-text";
+import { finishedText, withCitations, withNumbers } from "@model/files/finished-text";
 import { FOOTNOTE_MARKER } from "@model/files/inline-writer";
-import { documentToMarkdown, footnotesOf, paragraphsToMarkdown } from "@model/files/markdown-writer";
-import { citationText, footnoteContents } from "./footnotes";
+import { documentToMarkdown, paragraphsToMarkdown } from "@model/files/markdown-writer";
+import { footnoteContents } from "./footnotes";
 import { paragraphsToHtml } from "./html-writer";
 import { withQuotedWords } from "./quotations";
 
@@ -74,25 +75,24 @@ export const copiedParagraphs = (state: State): readonly Paragraph[] =>
 const imageFolder = (state: State) => uploadUrl(`/scripts/${editedScriptId(state)}`);
 
 /** Sources are named in the text; other footnotes follow it under their numbers. */
-const annotationsOf = (state: State, paragraphs: readonly Paragraph[]) =>
-  footnotesOf(state, paragraphs).annotations.filter(({ content }) => content?.t.trim());
+const notesOf = (state: State, paragraphs: readonly Paragraph[]) =>
+  finishedText(state, paragraphs).notes.filter(({ content }) => content?.t.trim());
 
 function plainText(state: State, paragraphs: readonly Paragraph[]): string {
   const options = { document: state.document, "image-folder": imageFolder(state), "skip-references?": true };
-  if (annotationsOf(state, paragraphs).length > 0) return documentToMarkdown(options, paragraphs);
+  if (notesOf(state, paragraphs).length > 0) return documentToMarkdown(options, paragraphs);
   const text = paragraphsToMarkdown(options, paragraphs);
   return `${text.replace(/^\n+/, "").replaceAll(FOOTNOTE_MARKER, "")}\n`;
 }
 
 function styledText(state: State, paragraphs: readonly Paragraph[]): string {
-  const annotations = annotationsOf(state, paragraphs);
-  const signs = new Map(annotations.map(({ id }, index) => [id, `[${index + 1}]`]));
-  const notes = annotations.map(({ id, content = emptyRichText }) =>
-    newParagraph(":general", { content: joinRichTexts({ t: `${signs.get(id)} ` }, content) }),
-  );
-  return paragraphsToHtml([...speltParagraphs(state, paragraphs), ...notes], {
+  const text = withNumbers({
+    paragraphs: withCitations(state, speltParagraphs(state, paragraphs)),
+    notes: notesOf(state, paragraphs),
+  });
+  const notes = text.notes.map((content) => newParagraph(":general", { content }));
+  return paragraphsToHtml([...text.paragraphs, ...notes], {
     imageFolder: imageFolder(state),
-    footnoteText: (id) => signs.get(id) ?? citationText(state, id),
     citationStyle: state.document?.format?.citations?.style,
     elements: state.document?.format?.elements,
   });

@@ -45,7 +45,7 @@ declare module "@client/core/loop/events" {
 export const FOOTNOTES_TYPE = "kestrane/footnotes";
 
 /** For other applications, in place of a footnote's marker. */
-export function citationText(state: State, id: ParagraphId): string {
+function citationText(state: State, id: ParagraphId): string {
   const citation = footnoteCitation(state, id, state.document?.format?.citations?.style);
   return citation ? ` ${citation.t}` : "";
 }

@@ -15,7 +15,7 @@ test("text leaves with its colours, and with what differs from the usual look of
     newParagraph(":image", { "image-id": "e", content: { t: "f" }, format: { "page-break?": true } }),
   ];
   const elements = dict([[":general", { "line-height": 2 }] as const]);
-  const options = { imageFolder: "", footnoteText: () => "", citationStyle: undefined, elements };
+  const options = { imageFolder: "", citationStyle: undefined, elements };
   expect(paragraphsToHtml(paragraphs, options)).toBe(
     '<p style="text-align:center;line-height:2"><span style="color:#CC0000">a</span>' +
       '<mark style="background:#00FF00">b</mark>c</p><blockquote>d<br>d</blockquote>' +
@@ -33,7 +33,7 @@ test("lists and quotations in Arabic have their signs on the right, and English 
     paragraph(":quote", "البحر"),
     paragraph(":quote", "Sea"),
   ];
-  const options = { imageFolder: "", footnoteText: () => "", citationStyle: undefined, elements: undefined };
+  const options = { imageFolder: "", citationStyle: undefined, elements: undefined };
   expect(paragraphsToHtml(paragraphs, options)).toBe(
     '<ul dir="rtl"><li>الخبز</li><li dir="ltr">Tea</li><ul dir="ltr"><li>Green</li></ul></ul>' +
       '<blockquote dir="rtl">البحر</blockquote><blockquote>Sea</blockquote>',

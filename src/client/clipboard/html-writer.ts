@@ -4,7 +4,7 @@ import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
 import type { Paragraph } from "@model/document/paragraph";
 import { colorsOf, layoutOf } from "@model/document/prose-look";
-import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { markSegments, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { quotationLine } from "./quotations";
 
@@ -21,8 +21,6 @@ const tags = [
 
 type Options = {
   readonly imageFolder: string;
-  /** What stands in place of a footnote's marker. */
-  readonly footnoteText: (id: ParagraphId) => string;
   readonly citationStyle: string | undefined;
   /** What the writer has set for the kinds of the document. */
   readonly elements: Parameters<typeof layoutOf>[0]["elements"];
@@ -39,9 +37,8 @@ const directionOf = ({ content }: Paragraph, around?: Paragraph): string => {
   return direction ? ` dir="${direction}"` : "";
 };
 
-const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapitals = false): string =>
+const inline = (value: RichText | undefined, isInCapitals = false): string =>
   markSegments((text, marks) => {
-    if (marks.footnote) return escaped(footnoteText(marks.footnote));
     const shown = escaped(isInCapitals || marks["upper-case"] ? text.toUpperCase() : text).replaceAll(
       "\n",
       "<br>",
@@ -69,7 +66,7 @@ function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | und
   const style = styleOf([startsPage && "page-break-before:always", ...layout]);
   if (kind === ":citation")
     return `<blockquote${style}>${escaped(quotationLine(paragraph, options.citationStyle))}</blockquote>`;
-  const text = inline(options, content, upperCaseKinds.has(kind));
+  const text = inline(content, upperCaseKinds.has(kind));
   if (imageId) {
     const picture = `<img src="${escaped(`${options.imageFolder}/${imageId}`)}" alt="${escaped(content?.t ?? "")}">`;
     const caption = text && `<figcaption><p>${text}</p></figcaption>`;
@@ -84,19 +81,14 @@ function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | und
   const tag = level > 0 ? `h${level}` : kind === ":quote" ? "blockquote" : "p";
   const { character, "right-character": rightCue, "right-content": right } = paragraph;
   const direction = kind === ":quote" ? directionOf(paragraph) : "";
-  const fields = [
-    inline(options, character, true),
-    text || "<br>",
-    inline(options, rightCue, true),
-    inline(options, right),
-  ];
+  const fields = [inline(character, true), text || "<br>", inline(rightCue, true), inline(right)];
   return fields
     .filter(Boolean)
     .map((html, index) => `<${tag}${direction}${index === 0 ? style : styleOf(layout)}>${html}</${tag}>`)
     .join("");
 }
 
-/** For other applications. */
+/** For other applications. The footnotes have their numbers in the text. */
 export function paragraphsToHtml(paragraphs: readonly Paragraph[], options: Options): string {
   let html = "";
   const lists: { readonly tag: string; readonly first: Paragraph }[] = [];

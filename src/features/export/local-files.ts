@@ -13,6 +13,7 @@ import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { fountainTitlePage } from "@model/files/fountain-front";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { shownPart } from "@model/merge/shown-part";
+import { inTranslation } from "@model/modes/translations";
 import { frontOf, type PrintFacts } from "@model/print/templates";
 import { revisionOf } from "@model/snapshots/snapshots";
 import { type ExportTopic, exportedDraftId } from "./export-state";
@@ -60,9 +61,13 @@ export function textFile(state: State, document: Document, facts: PrintFacts): B
   const { format, title = "" } = request;
   const selected = request["export-area"] === "selection" ? selectedParagraphsTrimmed(state) : undefined;
   const paragraphs = selected ?? orderParagraphs({ document });
+  const draft = {
+    document,
+    "image-folder": imageFolder(editedScriptId(state)),
+    "translation-id": request["translation-id"],
+  };
   if (format === ":plain-text")
-    return { title, format, ext: "txt", body: plainTextFile({ document }, paragraphs, request.words) };
-  const draft = { document, "image-folder": imageFolder(editedScriptId(state)) };
+    return { title, format, ext: "txt", body: plainTextFile(draft, paragraphs, request.words) };
   const parts = [
     (selected ? "" : titlePageText(state, facts)) + documentToMarkdown(draft, paragraphs, request.words),
     request["include-outline?"] && outlineText(draft),
@@ -76,9 +81,8 @@ export function textFile(state: State, document: Document, facts: PrintFacts): B
   };
 }
 
-export const fdxFile = (document: Document, facts: PrintFacts): BuiltFile => ({
-  title: facts.settings.title ?? "",
-  format: ":fdx",
-  ext: "fdx",
-  body: fdxXml(document, facts.script, frontOf(facts)),
-});
+export function fdxFile(given: Document, facts: PrintFacts): BuiltFile {
+  const { title = "", "translation-id": translationId } = facts.settings;
+  const { document } = inTranslation({ document: given }, translationId);
+  return { title, format: ":fdx", ext: "fdx", body: fdxXml(document, facts.script, frontOf(facts)) };
+}

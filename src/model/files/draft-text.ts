@@ -1,6 +1,5 @@
 // What a draft holds beside its text, as sections of Markdown.
 
-import { footnoteCitation } from "@model/document/citations/citations";
 import {
   childOrder,
   type Document,
@@ -9,19 +8,13 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
-import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
+import type { ParagraphId } from "@model/document/rich-text";
 import { isSourceContent } from "@model/notes/note-ops";
-import { withShownNames } from "@model/outline/namesakes";
 import { beatAndInboxOrder } from "@model/outline/outline";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import { fileWords } from "./export-form";
-import {
-  documentToMarkdown,
-  footnotesOf,
-  type MarkdownOptions,
-  paragraphsToMarkdown,
-  referencesOf,
-} from "./markdown-writer";
+import { finishedText, withNumbers } from "./finished-text";
+import { documentToMarkdown, type MarkdownOptions, paragraphsToMarkdown } from "./markdown-writer";
 import {
   actHeading,
   filledSections,
@@ -98,32 +91,22 @@ export const documentMarkdownText = (draft: Draft): string =>
   part(SECTION_SEPARATOR, section(draft, "Notes", draft.document.notes), "");
 
 /** Cues and right columns too, which aren't a paragraph's content. */
-export const plainText = (
-  paragraphs: readonly Paragraph[],
-  textOf: (value: RichText) => string = ({ t }) => t,
-): string =>
+const plainText = (paragraphs: readonly Paragraph[]): string =>
   paragraphs
     .flatMap((each) => [
       ...(each.character?.t ? [each.character] : []),
       each.content,
       ...[each["right-character"], each["right-content"]].filter((value) => value?.t),
     ])
-    .map((value) => textOf(value ?? emptyRichText))
+    .map((value) => value?.t ?? "")
     .join("\n\n");
 
 /** With the footnotes and references after the text. */
-export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[], words = fileWords): string {
-  const { annotations, citations } = footnotesOf(draft, paragraphs);
-  const numbers = new Map(annotations.map(({ id }, index) => [id, `[${index + 1}]`]));
-  const withNumbers = (value: RichText) =>
-    markSegments((text, { footnote }) => {
-      if (!footnote) return text;
-      const citation = footnoteCitation(draft, footnote, draft.document.format?.citations?.style);
-      return numbers.get(footnote) ?? (citation ? ` ${citation.t}` : "");
-    }, value).join("");
-  const notes = annotations.map(({ id, content }) => `${numbers.get(id)} ${content?.t ?? ""}`);
-  const works = referencesOf(draft, citations).map(({ t }) => t);
-  const references = part(`${words.references}\n\n`, works.join("\n"), "");
-  const parts = [plainText(withShownNames(draft, paragraphs), withNumbers), ...notes, references];
-  return parts.filter(Boolean).join("\n\n");
+export function plainTextFile(draft: Draft, given: readonly Paragraph[], words = fileWords): string {
+  const text = finishedText(draft, given, draft["translation-id"]);
+  const { paragraphs, notes } = withNumbers(text);
+  const references = text.references.map(({ t }) => t).join("\n");
+  return [plainText(paragraphs), ...notes.map(({ t }) => t), part(`${words.references}\n\n`, references, "")]
+    .filter(Boolean)
+    .join("\n\n");
 }

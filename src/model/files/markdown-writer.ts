@@ -1,11 +1,4 @@
 import { lookup } from "@model/data";
-import { formatBibliography } from "@model/document/citations/bibliography";
-import {
-  alikeInText,
-  citationItem,
-  citationReference,
-  footnoteCitation,
-} from "@model/document/citations/citations";
 import {
   type DocumentElementKind,
   documentElementTable,
@@ -17,14 +10,7 @@ import {
 import { isFurtherLine } from "@model/document/further-lines";
 import { speltParagraphs } from "@model/document/letter-case";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
-import {
-  childOrder,
-  type HoldsDocument,
-  orderParagraphs,
-  type Paragraph,
-  paragraphById,
-} from "@model/document/paragraph";
-import { footnoteIds } from "@model/document/paragraph-text";
+import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
 import {
   emptyRichText,
   layMarks,
@@ -36,6 +22,7 @@ import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
 import { fileWords } from "./export-form";
+import { asQuote, finishedText, referencesOf, withCitations } from "./finished-text";
 import { FOOTNOTE_MARKER, linkAddress, richTextToMarkdown, writtenDescription } from "./inline-writer";
 import {
   hasScenePrefix,
@@ -50,6 +37,8 @@ export type MarkdownOptions = HoldsDocument & {
   readonly "image-folder"?: string;
   /** The footnotes that follow the text, in the order of their numbers. */
   readonly footnotes?: readonly ParagraphId[];
+  /** The text is written in this translation. */
+  readonly "translation-id"?: string | null | undefined;
 };
 
 type Neighbours = {
@@ -59,13 +48,9 @@ type Neighbours = {
   readonly number: number;
 };
 
-const citationStyle = ({ document }: HoldsDocument) => document?.format?.citations?.style;
-
-function footnoteText(options: MarkdownOptions, id: ParagraphId): string {
-  const number = (options.footnotes?.indexOf(id) ?? -1) + 1;
-  if (number > 0) return `[^${number}]`;
-  const citation = footnoteCitation(options, id, citationStyle(options));
-  return citation ? ` ${richTextToMarkdown(citation, {}, String)}` : options.footnotes ? "" : FOOTNOTE_MARKER;
+function footnoteText({ footnotes }: MarkdownOptions, id: ParagraphId): string {
+  const number = (footnotes?.indexOf(id) ?? -1) + 1;
+  return number > 0 ? `[^${number}]` : footnotes ? "" : FOOTNOTE_MARKER;
 }
 
 function inlineForm(
@@ -135,22 +120,13 @@ function documentPiece(
     case ":image":
       return `\n!${writtenDescription(paragraph.content?.t ?? "")}(${pictureAddress(options, paragraph)})`;
     case ":footnote":
-      return referencesMarkdown(options, [paragraph]) || `[^${number}]: ${inline}`;
+      return referencesMarkdown(referencesOf(options, [paragraph])) || `[^${number}]: ${inline}`;
     case ":citation":
       return documentPiece(options, asQuote(options, paragraph), { previous, next: undefined, number });
     default:
       kind satisfies (typeof headingKindOrder)[number];
       return undefined;
   }
-}
-
-/** A quotation keeps its words apart from its own text, which is empty. A file has them with their source. */
-export function asQuote(state: HoldsDocument, paragraph: Paragraph): Paragraph {
-  if (paragraph.kind !== ":citation") return paragraph;
-  const quoted = orderParagraphs(state, childOrder(paragraph.id)).map(({ content }) => content?.t);
-  const source = citationReference(citationItem(paragraph), paragraph.pages, citationStyle(state));
-  const t = [paragraph.content?.t, ...quoted, source].filter(Boolean).join(" ");
-  return { ...paragraph, kind: ":quote", content: { t } };
 }
 
 /** Two spaces keep an empty line inside its speech. */
@@ -252,7 +228,7 @@ export function paragraphsToMarkdown(options: MarkdownOptions, given: readonly P
   let count = 0;
   let order: number | undefined;
   let orders: ListOrders = [];
-  return withShownNames(options, speltParagraphs(options, paragraphs))
+  return withCitations(options, withShownNames(options, speltParagraphs(options, paragraphs)))
     .map((paragraph, index) => {
       const [previous, next] = [paragraphs[index - 1], paragraphs[index + 1]];
       count = previous?.kind === paragraph.kind ? count + 1 : 1;
@@ -263,50 +239,26 @@ export function paragraphsToMarkdown(options: MarkdownOptions, given: readonly P
     .join("\n");
 }
 
-/** The works that the footnotes cite, each once, in the order of their list. */
-export function referencesOf(state: HoldsDocument, footnotes: readonly Paragraph[]): readonly RichText[] {
-  const records = footnotes.flatMap((footnote) => [
-    footnote,
-    ...orderParagraphs(state, childOrder(footnote.id)),
-  ]);
-  const isReadable = (record: Paragraph) => citationReference(citationItem(record), undefined) !== "";
-  const style = citationStyle(state);
-  const items = records.filter(isReadable).flatMap(citationItem);
-  try {
-    return formatBibliography(items, style, alikeInText(state, style));
-  } catch {
-    return formatBibliography(items);
-  }
-}
-
-const referencesMarkdown = (options: MarkdownOptions, footnotes: readonly Paragraph[]): string =>
-  referencesOf(options, footnotes)
-    .map((reference) => withoutPrefix(richTextToMarkdown(reference, {}, String)))
-    .join("\n\n");
-
-/** The footnotes of the paragraphs in the order of the text: those that cite sources, and those with a text. */
-export function footnotesOf(state: HoldsDocument, paragraphs: readonly Paragraph[]) {
-  const all = orderParagraphs(state, null, footnoteIds(paragraphs));
-  const cites = ({ id }: Paragraph) => footnoteCitation(state, id, citationStyle(state)) !== undefined;
-  return { citations: all.filter(cites), annotations: all.filter((footnote) => !cites(footnote)) };
-}
+const referencesMarkdown = (references: readonly RichText[]): string =>
+  references.map((reference) => withoutPrefix(richTextToMarkdown(reference, {}, String))).join("\n\n");
 
 /** A whole text with its footnotes and references. */
 export function documentToMarkdown(
   options: MarkdownOptions & { readonly "skip-references?"?: boolean },
-  paragraphs: readonly Paragraph[],
+  given: readonly Paragraph[],
   words = fileWords,
 ): string {
-  const { citations, annotations } = footnotesOf(options, paragraphs);
-  const numbered = { ...options, footnotes: annotations.map(({ id }) => id) };
-  const notes = annotations.map((each, k) => `[^${k + 1}]: ${inlineForm(numbered, each, each.content)}`);
-  const references = options["skip-references?"] ? "" : referencesMarkdown(options, citations);
+  const { state, paragraphs, notes, references } = finishedText(options, given, options["translation-id"]);
+  const numbered = { ...options, ...state, footnotes: notes.map(({ id }) => id) };
+  const footnotes = notes.map((each, k) => `[^${k + 1}]: ${inlineForm(numbered, each, each.content)}`);
   // A bare "@" keeps the rest of a speech from being read as anything else.
   const start = paragraphs[0] && isDialoguePart(paragraphs[0]) ? "@\n" : "";
   const parts = [
     start + paragraphsToMarkdown(numbered, paragraphs).replace(/^\n+/, ""),
-    notes.join("\n"),
-    references && `# ${words.references}\n\n${references}`,
+    footnotes.join("\n"),
+    references.length > 0 &&
+      !options["skip-references?"] &&
+      `# ${words.references}\n\n${referencesMarkdown(references)}`,
   ];
   return `${parts.filter(Boolean).join("\n\n")}\n`;
 }

@@ -1,5 +1,7 @@
-import type { Dict } from "@model/data";
-import type { Paragraph } from "@model/document/paragraph";
+import { type Dict, lookup, mapValues } from "@model/data";
+import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
+import { footnoteIds } from "@model/document/paragraph-text";
+import { insertText } from "@model/document/rich-text";
 
 export type Translation = { readonly id: string; readonly label?: string; readonly "created-at"?: Date };
 
@@ -15,3 +17,28 @@ export const translationField = (id: string) => [":translations", id] as const;
 /** Two speeches side by side and pictures show on the original's side only. */
 export const isTranslatable = ({ kind }: Paragraph): boolean =>
   ![":dual", ":image", ":video", ":citation"].includes(kind);
+
+type TranslationId = string | null | undefined;
+
+/** What isn't translated yet stays as it is. Footnotes are marked in the original only, so they follow the text. */
+export function translated(paragraph: Paragraph, id: TranslationId): Paragraph {
+  const text = id && isTranslatable(paragraph) ? lookup(paragraph.translations, id) : undefined;
+  if (!text?.t) return paragraph;
+  const own = footnoteIds([{ content: text }]);
+  const content = footnoteIds([paragraph])
+    .filter((footnote) => !own.includes(footnote))
+    .reduce((value, footnote) => insertText(value, value.t.length, "*", { footnote }), text);
+  return { ...paragraph, content };
+}
+
+/** The whole document in the translation, for paper and files. */
+export const inTranslation = <State extends HoldsDocument>(state: State, id: TranslationId): State =>
+  id && state.document
+    ? {
+        ...state,
+        document: {
+          ...state.document,
+          paragraphs: mapValues(state.document.paragraphs, (each) => translated(each, id)),
+        },
+      }
+    : state;

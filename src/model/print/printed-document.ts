@@ -1,4 +1,4 @@
-import { dictById, entries, lookup, putAll } from "@model/data";
+import { dictById, entries, putAll } from "@model/data";
 import { speltParagraphs } from "@model/document/letter-case";
 import {
   type Document,
@@ -8,14 +8,14 @@ import {
 } from "@model/document/paragraph";
 import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
-import { asQuote } from "@model/files/markdown-writer";
-import { isTranslatable } from "@model/modes/translations";
+import { asQuote } from "@model/files/finished-text";
+import { inTranslation } from "@model/modes/translations";
 import { isUnwritten } from "@model/outline/beat-ops";
 import { withShownNames } from "@model/outline/namesakes";
 
 const textFields = ["content", "character", "right-content", "right-character"] as const;
 
-export function withTexts(paragraph: Paragraph, change: (value: RichText) => RichText): Paragraph {
+function withTexts(paragraph: Paragraph, change: (value: RichText) => RichText): Paragraph {
   const changed = textFields.flatMap((field) => {
     const value = paragraph[field];
     return value?.ms ? [[field, change(value)] as const] : [];
@@ -37,8 +37,8 @@ function withoutPlans(state: HoldsDocument, paragraphs: readonly Paragraph[]): r
 }
 
 /** The paragraphs that the settings ask for as the main order, in the language that they ask for. */
-export function printedDocument(document: Document, settings: ExportRequest): Document {
-  const state = { document };
+export function printedDocument(given: Document, settings: ExportRequest): Document {
+  const state = inTranslation({ document: given }, settings["translation-id"]);
   const selected = new Set(settings["export-area"] === "selection" ? settings["selection-ids"] : []);
   const all = withoutPlans(state, withShownNames(state, speltParagraphs(state, orderParagraphs(state))));
   const chosen = selected.size > 0 ? all.filter(({ id }) => selected.has(id)) : all;
@@ -48,13 +48,8 @@ export function printedDocument(document: Document, settings: ExportRequest): Do
     ? chosen.flatMap((each) => [each, ...alternatesOf(each)])
     : chosen;
   return withParagraphs(
-    document,
-    paragraphs.map((paragraph) => {
-      // What is new while a translation shows has an empty one, also where nobody can write that.
-      const content =
-        isTranslatable(paragraph) && lookup(paragraph.translations, settings["translation-id"] ?? "");
-      return content ? { ...paragraph, content } : asQuote(state, paragraph);
-    }),
+    state.document,
+    paragraphs.map((each) => asQuote(state, each)),
   );
 }
 

@@ -1,9 +1,8 @@
 // What Word and ePub both need of a document.
 
-import { type Dict, type Keyword, lookup } from "@model/data";
+import type { Dict, Keyword } from "@model/data";
 import { type CaseLanguage, caseLanguage, caseLanguageIn } from "@model/document/case-language";
 import { entryParagraph } from "@model/document/citations/bibliography";
-import { footnoteCitations } from "@model/document/citations/citations";
 import type { ElementFormat, ElementKind } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
 import { inCapitals } from "@model/document/letter-case";
@@ -11,19 +10,13 @@ import { heldSpaces } from "@model/document/lines/wrap-lines";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { colorsOf } from "@model/document/prose-look";
-import {
-  emptyRichText,
-  type Marks,
-  markSegments,
-  type ParagraphId,
-  type RichText,
-} from "@model/document/rich-text";
+import { emptyRichText, type Marks, markSegments, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
-import { fileWords } from "@model/files/export-form";
-import { asQuote, footnotesOf, referencesOf } from "@model/files/markdown-writer";
+import { type ExportRequest, fileWords } from "@model/files/export-form";
+import { finishedText } from "@model/files/finished-text";
 import { xmlSafe } from "@model/files/xml";
-import { withShownNames, wordsOf } from "@model/outline/namesakes";
+import { wordsOf } from "@model/outline/namesakes";
 import { imageSize } from "@service/storage/files";
 
 export type Picture = {
@@ -43,7 +36,6 @@ export type Book = {
   readonly paragraphs: readonly Paragraph[];
   /** Those with a text of their own; the first is number 1. */
   readonly footnotes: readonly Paragraph[];
-  readonly citations: Dict<ParagraphId, string> | undefined;
   readonly pictures: ReadonlyMap<string | undefined, Picture>;
   /** What the writer has set for the kinds of the document. */
   readonly elements: Dict<Keyword, ElementFormat> | undefined;
@@ -103,13 +95,12 @@ function withHeldSpaces(content: RichText): RichText {
   return { ...content, t: letters.join("") };
 }
 
-export function spansOf({ footnotes, citations, capitals }: Book, paragraph: Paragraph): readonly Span[] {
+export function spansOf({ footnotes, capitals }: Book, paragraph: Paragraph): readonly Span[] {
   const format = paragraph["formatted?"] ? undefined : paragraph.format;
   return markSegments(
     (words, marks): readonly Span[] => {
       const note = marks.footnote ? footnotes.findIndex(({ id }) => id === marks.footnote) + 1 : 0;
-      const citation = marks.footnote ? lookup(citations, marks.footnote) : undefined;
-      const text = xmlSafe(marks.footnote ? (citation ? ` ${citation}` : "") : words);
+      const text = marks.footnote ? "" : xmlSafe(words);
       const link = safeLink(marks.link);
       const shown = marks["upper-case"] ? inCapitals(text, caseLanguageIn(paragraph, capitals)) : text;
       const span = {
@@ -141,14 +132,11 @@ export async function bookOf(
     readonly language?: string;
   },
   loadPicture: (id: string) => Promise<Buffer | undefined>,
-  words = fileWords,
+  { words = fileWords, "translation-id": translationId }: ExportRequest = {},
 ): Promise<Book> {
-  const state = { document };
-  const text = withShownNames(state, orderParagraphs(state)).flatMap((each) =>
-    inOneColumn(asQuote(state, each)),
-  );
-  const { citations, annotations } = footnotesOf(state, text);
-  const references = referencesOf(state, citations).map(entryParagraph);
+  const finished = finishedText({ document }, orderParagraphs({ document }), translationId);
+  const text = finished.paragraphs.flatMap(inOneColumn);
+  const references = finished.references.map(entryParagraph);
   const appendix = [newParagraph(":heading-1", { content: { t: words.references } }), ...references];
   const pictures = new Map<string | undefined, Picture>();
   for (const { "image-id": id } of text) {
@@ -163,10 +151,9 @@ export async function bookOf(
     title: xmlSafe(title?.trim() || "Untitled"),
     author: xmlSafe(script["written-by"]?.trim() ?? ""),
     language: script.language ?? "und",
-    capitals: caseLanguage(state),
+    capitals: caseLanguage(finished.state),
     paragraphs: withLineBreaks(references.length > 0 ? [...text, ...appendix] : text),
-    footnotes: annotations,
-    citations: footnoteCitations(state, document.format?.citations?.style),
+    footnotes: finished.notes,
     pictures,
     elements: document.format?.elements,
   };

@@ -4,6 +4,7 @@ import { type PdfSource, scriptPdf, withPageRevisions } from "@engines/pdf/scrip
 import { decode } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { inTranslation } from "@model/modes/translations";
 import { printSceneSides } from "@model/print/print-script";
 import { NoPagesError } from "@model/print/sheets";
 import { frontOf } from "@model/print/templates";
@@ -37,9 +38,11 @@ async function build({ dataDir, sources: encoded, scenes, language }: BuildOrder
     return drawPdf(sides, settings, loadPicture);
   }
   if (settings.format === ":pdf") return scriptPdf(source, loadPicture);
-  if (settings.format === ":fdx")
-    return { bytes: Buffer.from(fdxXml(document, script, frontOf(source))), missing: [] };
-  const book = await bookOf(document, { ...script, language }, loadPicture, settings.words);
+  if (settings.format === ":fdx") {
+    const shown = inTranslation({ document }, settings["translation-id"]);
+    return { bytes: Buffer.from(fdxXml(shown.document, script, frontOf(source))), missing: [] };
+  }
+  const book = await bookOf(document, { ...script, language }, loadPicture, settings);
   return { bytes: settings.format === ":epub" ? epubFile(book, now) : await wordFile(book), missing: [] };
 }
 

@@ -1,7 +1,7 @@
-import { citationText } from "@client/clipboard/footnotes";
 import { paragraphsToHtml } from "@client/clipboard/html-writer";
 import { event, handle } from "@client/core/loop/events";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { shownTranslationId } from "@client/core/state/translation-mode";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { orderParagraphs } from "@model/document/paragraph";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
@@ -34,11 +34,10 @@ handle(":scripts/print", ({ state, text }, options) => {
   const { topic } = state;
   const document = isExportTopic(topic) ? exportedDocument(state, topic) : undefined;
   if (!document) return;
-  const printed = withEndnotes(printedDocument(plainDocument(document), {}), wordsOfFile(text));
+  const settings = { "translation-id": shownTranslationId(state) };
+  const printed = withEndnotes(printedDocument(plainDocument(document), settings), wordsOfFile(text));
   const html = paragraphsToHtml(orderParagraphs({ document: printed }), {
     imageFolder: imageFolder(editedScriptId(state)),
-    // The others have their numbers in the text.
-    footnoteText: (id) => citationText({ ...state, document }, id),
     citationStyle: document.format?.citations?.style,
     elements: document.format?.elements,
   });
