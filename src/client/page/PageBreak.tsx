@@ -3,10 +3,11 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { lookup } from "@model/data";
 import { isRightToLeft } from "@model/document/direction";
-import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
+import { seamNumbers } from "@model/document/lines/page-seams";
 import { type PageEntry, pageBreakLines } from "@model/document/lines/paginate-paragraph";
 import type { NumberRecord } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { scriptWords } from "@model/document/script-words";
 import { HeaderFooterLine } from "./HeaderFooter";
 import { CHAR_EM, lines } from "./paragraphs/paragraph-box";
 import { useEditedScript } from "./use-script";
@@ -49,6 +50,7 @@ function CondensedBreak({ entry }: { readonly entry: PageEntry }) {
 function FullBreak({ entry }: { readonly entry: PageEntry }) {
   const { dispatch } = useApp();
   const { format, fontSize } = useQuery(":page/surface");
+  const words = scriptWords[useQuery(":document/script-language")];
   const { script, beginning, ending, hasHeader, hasFooter } = useSeam(entry);
   const scene = lookup(format.elements, ":scene");
   const cue = lookup(format.elements, ":character");
@@ -67,12 +69,12 @@ function FullBreak({ entry }: { readonly entry: PageEntry }) {
     >
       {speaker && (
         <div className="page-break-line is-text" dir={direction} style={{ top: 0 }}>
-          <span style={atCue}>({scriptTexts.more})</span>
+          <span style={atCue}>({words.more})</span>
         </div>
       )}
       {continued && (
         <div className="page-break-line is-text tr" style={{ top: lines(lost + TO_FOOTER - 1) }}>
-          ({scriptTexts.continued})
+          ({words.continued})
         </div>
       )}
       {hasFooter && (
@@ -94,14 +96,14 @@ function FullBreak({ entry }: { readonly entry: PageEntry }) {
       {continued && (
         <div className="page-break-line is-text" style={{ top: lines(lost + TO_HEADER + 1) }}>
           <span className="scene-number">{sceneText}</span>
-          {scriptTexts.continued}:
+          {words.continued}:
           {scene?.["right-margin?"] && <span className="scene-number is-right">{sceneText}</span>}
         </div>
       )}
       {speaker && (
         <div className="page-break-line is-text ttu" dir={direction} style={{ bottom: 0 }}>
           <span style={atCue}>
-            {speaker.trim()} ({scriptTexts.contd})
+            {speaker.trim()} ({words.contd})
           </span>
         </div>
       )}

@@ -23,6 +23,8 @@ import { listNumbers } from "@model/document/list-numbers";
 import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
 import { goesOnFromAbove } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import { scriptLanguage } from "@model/document/script-language";
+import type { ScriptLanguage } from "@model/document/script-words";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
 export interface ParagraphEditInfo {
@@ -51,7 +53,8 @@ export type Surface = {
   readonly isCondensed: boolean;
   readonly isTouch: boolean;
   readonly isEditable: boolean;
-  readonly hasSmartQuotes: boolean;
+  /** Typed quotes become those of this language. */
+  readonly smartQuotes: ScriptLanguage | false;
   readonly capitalizes: boolean | CaseLanguage;
   /** Nothing while no changes are marked. */
   readonly changeMarks: ChangeMarkMode | undefined;
@@ -75,6 +78,7 @@ declare module "@client/core/views/queries" {
     /** The colours of links to these paragraphs: a link whose target is gone is grey. */
     ":paragraphs/link-colors": (ids: readonly ParagraphId[]) => readonly string[];
     ":document/language": () => CaseLanguage;
+    ":document/script-language": () => ScriptLanguage;
     ":document/stored-format": () => Document["format"];
     ":document/custom-elements": () => Document["custom-elements"];
     /** The whole format of the open draft. */
@@ -145,6 +149,11 @@ query(":document/language", () => ({
   derive: (document: Document | undefined) => caseLanguage({ document }),
 }));
 
+query(":document/script-language", () => ({
+  inputs: [question(":document")],
+  derive: (document: Document | undefined) => scriptLanguage({ document }),
+}));
+
 query(":document/format", () => ({
   inputs: [
     question(":app"),
@@ -190,6 +199,7 @@ query(":page/surface", () => ({
     question(":page/comparison-marks"),
     question(":production/mode-open?"),
     question(":merge/view?"),
+    question(":document/script-language"),
   ],
   derive: (
     format: DocumentFormat,
@@ -203,6 +213,7 @@ query(":page/surface", () => ({
     comparisonMarks: ChangeMarkMode | undefined,
     isInProduction: boolean,
     isMerge: boolean,
+    language: ScriptLanguage,
   ): Surface => {
     const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
     const isDocument = info?.app === "plumetta";
@@ -230,7 +241,7 @@ query(":page/surface", () => ({
       isCondensed: isNarrow || isSet(":view", ":condensed?"),
       isTouch,
       isEditable: Boolean(mayWrite && !isForking && !isInProduction),
-      hasSmartQuotes: isDocument && isSet(":edit", ":smartquotes?"),
+      smartQuotes: isDocument && isSet(":edit", ":smartquotes?") && language,
       capitalizes: !isTouch && !isSet(":edit", ":no-auto-capitalize?") && (format.language ?? true),
     };
   },

@@ -5,6 +5,7 @@ import type { DocumentFormat } from "@model/document/document-format";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { Field, Marks, ParagraphId, RichText } from "@model/document/rich-text";
+import type { ScriptLanguage } from "@model/document/script-words";
 import type { TextChange } from "@model/operations/types";
 import type { Slice } from "prosemirror-model";
 import type { EditorView } from "prosemirror-view";
@@ -87,7 +88,7 @@ export type FieldProps = TextProps & {
   readonly isTracking?: boolean;
   /** An account, or "owner". */
   readonly authorId?: string | null;
-  readonly hasSmartQuotes?: boolean;
+  readonly smartQuotes?: ScriptLanguage | false;
   readonly isMultiline?: boolean;
   /** In the letters of a language, if one is named. */
   readonly autoCapitalize?: boolean | CaseLanguage;

@@ -40,6 +40,7 @@ declare module "@client/core/loop/events" {
     ":table-read/prepare-audios": Preparation;
     ":table-read/assign-voices": Preparation;
     ":table-read/start": Start;
+    ":table-read/tell-language": null;
     /** A soft stop lets a read that is loading go on. */
     ":table-read/stop": { readonly "soft?"?: boolean };
     ":table-read/resume": null;

@@ -14,6 +14,7 @@ import { uploadUrl } from "@client/ui/asset-url";
 import { dict, indexOfId, setOf } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { scriptLanguage } from "@model/document/script-language";
 import type { PathOperation } from "@model/operations/types";
 import { serviceFacts } from "@model/product/service-facts";
 import { playlist, readableParagraphs, sceneOf, voiceCheck } from "@model/table-read/reading";
@@ -182,6 +183,7 @@ function startExport(context: HandlerContext): Effects {
         "Generating read through. You will receive it via email when it's finished.",
       );
   return {
+    "dispatch-first": [event(":table-read/tell-language")],
     "apply-ops": changes({ "waiting-export?": true }),
     "dispatch-after": [
       event(":notifications/show", { message, "disappear-after": 5000 }),
@@ -198,6 +200,7 @@ function startRead({ state, text }: HandlerContext, start: Start): Effects | und
   if (order.length === 0) return { "dispatch-after": [event(":table-read/stop"), nothingToRead(text)] };
   const none = setOf<ParagraphId>();
   return {
+    "dispatch-first": [event(":table-read/tell-language")],
     "apply-ops": [
       ...loading(text("table-read/loading-audios", "Loading audios...")),
       ...changes({
@@ -219,6 +222,20 @@ function startRead({ state, text }: HandlerContext, start: Start): Effects | und
 handle(":table-read/start", (context, start) =>
   start.mode ? startExport(context) : startRead(context, start),
 );
+
+/** English voices read other languages, too, but nobody would understand them. */
+handle(":table-read/tell-language", ({ state, text }) => {
+  const isEnglish = !serviceFacts(state["extra-data"])["english-voices?"] || scriptLanguage(state) === "en";
+  if (isEnglish || tableRead(state)["told-language?"]) return undefined;
+  const message = text(
+    "table-read/english-voices",
+    "The voices know English only, and read every word as if it were English.",
+  );
+  return {
+    "apply-ops": changes({ "told-language?": true }),
+    dispatch: [event(":notifications/show", { kind: ":warn", message, "disappear-after": 8000 })],
+  };
+});
 
 handle(":table-read/export", ({ state }) => ({
   "dispatch-after": [

@@ -53,6 +53,8 @@ export type TableRead = {
   readonly "voice-search"?: string;
   readonly "label-filters"?: { readonly [Key in LabelKey]?: string | null };
   readonly "export-modal-open?"?: boolean;
+  /** Whoever listens was told that the voices don't know the script's language. */
+  readonly "told-language?"?: boolean;
 };
 
 /** Kept with the account, for each script. */

@@ -1,3 +1,5 @@
+import { inAllLanguages } from "./script-words";
+
 // Letters and digits, also with apostrophes and hyphens between them. Accents and vowel signs are part of
 // their letter.
 const WORD = /[\p{L}\p{Nd}]\p{M}*(?:['’‘-]*[\p{L}\p{Nd}]\p{M}*)*/gu;
@@ -35,12 +37,18 @@ export const capitalised = (text: string): string => {
   return first.toUpperCase() + rest.join("").toLowerCase();
 };
 
+const [JOINT, ARTICLE] = (["joints", "articles"] as const).map((name) => `(?:${inAllLanguages(name)})`);
+/** "House of Cards", "Bord de la Mer", "Place de l'Horloge"; but "Lady Di", and "Ranch - The Barn". */
+const SMALL_WORD = `(?<=[\\p{L}\\p{M}\\p{N}.,]\\s)(?:${JOINT}|(?<=\\s${JOINT}\\s)(?:${ARTICLE}|l(?=['’])))(?=['’\\s]+[\\p{L}\\p{N}])`;
+const NAME_LETTER = new RegExp(
+  `(?<=(?:^|[\\s(/«»“„"-])(?:[odl]['’])?)(?!${SMALL_WORD})\\p{L}|(?<=\\.)\\p{L}(?!\\p{L})`,
+  "gu",
+);
+
 /** "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's", and "A.P." stays. What has small letters keeps its capitals: "VW garage", "McCall". */
 export const titleCase = (text: string): string =>
   (/\p{Ll}/u.test(text) ? text : text.toLowerCase())
-    .replace(/(?<=(?:^|[\s(/«»“„"-])(?:[odl]['’])?)\p{L}|(?<=\.)\p{L}(?!\p{L})/gu, (letter) =>
-      letter.toUpperCase(),
-    )
+    .replace(NAME_LETTER, (letter) => letter.toUpperCase())
     // The small letter of "İ" has its dot apart.
     .replace(/[iI]\u0307/g, ([letter]) => (letter === "I" ? "İ" : "i"));
 

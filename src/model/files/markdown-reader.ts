@@ -4,6 +4,7 @@ import { imagePrintSize } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { isForeignTransition } from "@model/document/script-words";
 import { withoutNumber } from "./import/scene-numbers";
 import { markdownToRichText, readDescription } from "./markdown-inline";
 import { hasScenePrefix, looksInCapitals } from "./screenplay-lines";
@@ -61,6 +62,7 @@ function screenplayKind(
     lower === "fade to black." ||
     lower === "fade out." ||
     (line.endsWith(" TO:") && line === line.toUpperCase()) ||
+    (isForeignTransition(line) && looksInCapitals(line)) ||
     isForcedTransition
   )
     return ":transition";

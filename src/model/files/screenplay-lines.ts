@@ -1,24 +1,15 @@
 // How a line of a screenplay reads when no sign forces its kind. Readers go by it, and the writer forces the rest.
 
-const sceneWords = new Set([
-  "int",
-  "ext",
-  "int/ext",
-  "ext/int",
-  "i/e",
-  "est",
-  "innen",
-  "aussen",
-  "aussen/innen",
-]);
+import { beginsWithForeignMarker } from "@model/document/screenplay/scene-heading";
+import { isForeignTransition } from "@model/document/script-words";
 
-export const hasScenePrefix = (line: string): boolean =>
-  sceneWords.has(
-    line
-      .toLowerCase()
-      .replace(/^\s*\d+(?:\.\d+)?(?:[a-z]{1,2}(?=[.\s]))?\.?\s*/, "")
-      .split(/[ .]/)[0]!,
-  );
+const sceneWords = new Set(["int", "ext", "int/ext", "ext/int", "i/e"]);
+
+/** Whether a line, which may have a number in front, begins as a heading does. */
+export function hasScenePrefix(line: string): boolean {
+  const text = line.replace(/^\s*\d+(?:\.\d+)?(?:[a-z]{1,2}(?=[.\s]))?\.?\s*/i, "");
+  return sceneWords.has(text.toLowerCase().split(/[ .]/)[0]!) || beginsWithForeignMarker(text);
+}
 
 /** Those of "McCLANE", "DeSHAWN" and "d'ARTAGNAN" are none to whoever reads them. */
 const hasSmallLetters = (words: string): boolean => /\p{Ll}(?!\p{Ll}{0,2}['’]?\p{Lu}{2})/u.test(words);
@@ -41,7 +32,8 @@ export const canBeName = (line: string): boolean => {
 };
 
 export const isTransitionLine = (line: string): boolean =>
-  looksInCapitals(line) && /TO:$|^(?:FADE (?:OUT|TO BLACK)|CUT TO BLACK)\.$/.test(line);
+  looksInCapitals(line) &&
+  (/TO:$|^(?:FADE (?:OUT|TO BLACK)|CUT TO BLACK)\.$/.test(line) || isForeignTransition(line));
 
 export const isParenthetical = (line: string): boolean => /^\(.*\)$/.test(line);
 

@@ -10,7 +10,7 @@ import { colorToHex6 } from "@model/document/colors";
 import { type DocumentFormat, effectiveFormat, paragraphFormat } from "@model/document/document-format";
 import { nameKey } from "@model/document/letter-case";
 import { breaksByRow } from "@model/document/lines/break-rows";
-import { saysContinued, scriptTexts } from "@model/document/lines/page-seams";
+import { saysContinued } from "@model/document/lines/page-seams";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { imageLineCount } from "@model/document/lines/paragraph-lines";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
@@ -22,6 +22,8 @@ import {
   formatSceneNumber,
   isNumberedScene,
 } from "@model/document/screenplay/scene-number";
+import { scriptLanguage } from "@model/document/script-language";
+import { scriptWords } from "@model/document/script-words";
 import type { ExportRequest } from "@model/files/export-form";
 import { marginMarks } from "./margin-marks";
 import { type Cell, paragraphRows, type Row } from "./paragraph-rows";
@@ -178,12 +180,14 @@ function cellItem(
 
 /** What marks a cue whose character goes on speaking. */
 export function cueEnding(
-  { format, analysis }: Pick<Layout, "format" | "analysis">,
+  { document, format, analysis }: Pick<Layout, "document" | "format" | "analysis">,
   { id, kind, content }: Paragraph,
 ): string {
   const goesOn =
     lookup(analysis.paragraphs, id)?.["contd?"] && lookup(format.elements, kind)?.["auto-contd?"];
-  return goesOn && !saysContinued(content?.t ?? "") ? ` (${scriptTexts.contd})` : "";
+  return goesOn && !saysContinued(content?.t ?? "")
+    ? ` (${scriptWords[scriptLanguage({ document })].contd})`
+    : "";
 }
 
 function pictureItem({ paper, format }: Context, paragraph: Paragraph, y: number): PrintedItem {

@@ -3,9 +3,11 @@ import { lookup } from "@model/data";
 import { firstPageLabel } from "@model/document/analysis/analysis-readers";
 import { isRightToLeft } from "@model/document/direction";
 import { marginSections, placeSections, sectionNames } from "@model/document/lines/headers-footers";
-import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
+import { seamNumbers } from "@model/document/lines/page-seams";
 import { type NumberRecord, paragraphById } from "@model/document/paragraph";
 import { formatSceneNumber, sceneNumberIn } from "@model/document/screenplay/scene-number";
+import { scriptLanguage } from "@model/document/script-language";
+import { scriptWords } from "@model/document/script-words";
 import { type LaidPage, type Layout, type PlacedRow, sceneNumberItems } from "./lay-out-pages";
 import { CHAR, fullLine, LINE, type PrintedItem, type Sheet, templateStyle } from "./sheets";
 import { fillTemplate, type PrintFacts } from "./templates";
@@ -74,6 +76,7 @@ export function framedSheet(
   const begins = first && isShown(first) ? page.entry : undefined;
   const ends = last && isShown(last) ? pages[page.index + 1]?.entry : undefined;
   const cue = lookup(format.elements, ":character");
+  const { more, contd, continued } = scriptWords[scriptLanguage(layout)];
   const items: PrintedItem[] = [];
   const atCue = (y: number, text: string, speaker: string) => {
     const line = fullLine(paper, y, [{ text }]);
@@ -91,16 +94,16 @@ export function framedSheet(
     // As at its heading, a number that isn't assigned yet isn't printed.
     const number = paragraphById(layout, first?.["scene-id"])?.["scene-number"];
     if (number) items.push(...sceneNumberItems(layout, sceneNumberIn(layout, number), y));
-    items.push(fullLine(paper, y, [{ text: `${scriptTexts.continued}:` }]));
+    items.push(fullLine(paper, y, [{ text: `${continued}:` }]));
   }
   const speaker = begins?.["character-name"];
-  if (speaker) atCue(paper.top, `${speaker.trim().toUpperCase()} (${scriptTexts.contd})`, speaker);
+  if (speaker) atCue(paper.top, `${speaker.trim().toUpperCase()} (${contd})`, speaker);
 
   items.push(...page.rows.filter(isShown).flatMap((row) => row.items));
 
-  if (last && ends?.["character-name"]) atCue(last.y + LINE, `(${scriptTexts.more})`, ends["character-name"]);
+  if (last && ends?.["character-name"]) atCue(last.y + LINE, `(${more})`, ends["character-name"]);
   if (settings?.["show-continued?"] && ends?.["current-scene-number"])
-    items.push(fullLine(paper, paper.bottom + LINE, [{ text: `(${scriptTexts.continued})` }], ":right"));
+    items.push(fullLine(paper, paper.bottom + LINE, [{ text: `(${continued})` }], ":right"));
   const hasRoom = paper.bottom + 4 * LINE <= paper.height;
   if (hasRoom && seamNumbers({ page: page.index + 1 }, settings, false).hasFooter)
     items.push(...marginItems(layout, page, facts, "footer", paper.bottom + 2 * LINE));

@@ -16,6 +16,7 @@ import { groupBy } from "./group-by";
 import {
   documentTaggings,
   normalizeTitle,
+  rereadNames,
   storedNames,
   type TaggedRange,
   taggedRanges,
@@ -200,6 +201,7 @@ export function elementFinder(
     // Older documents have two elements for two spellings.
     for (const name of tagging["script-names"] ?? []) add(asStored, name, tagging);
   }
+  for (const tagging of oldestFirst) for (const name of rereadNames(tagging)) add(byName, name, tagging);
   return (tagId, name) =>
     asStored.get(`${tagId} ${name.trim().toLowerCase()}`) ?? byName.get(titleKey(tagId, name));
 }

@@ -154,7 +154,7 @@ test("whoever speaks stays in the scenes under a new title, in another category 
   state = after(state, missingTaggingsOps(breakdown()));
   const named = (title: string) => documentTaggings(state).find((each) => taggingTitle(each) === title)!;
   const jon = named("Jon").id;
-  state = after(state, mergeTaggingsOps(state, [named("Man In Coat").id], jon));
+  state = after(state, mergeTaggingsOps(state, [named("Man in Coat").id], jon));
   state = after(state, changeFields(named("Jon"), { content: { t: "Jon Berg" } }));
   state = after(state, changeCategoryOps(named("Jon Berg"), "Extra"));
   expect(taggingSceneIds(breakdown(), jon)).toEqual([first.id, second.id]);

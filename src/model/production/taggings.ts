@@ -7,6 +7,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { rereadSetName } from "@model/document/screenplay/scene-heading";
 import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import {
   findTagByName as findTaggingByTitle,
@@ -54,10 +55,24 @@ export const tagIdOfKey = (key: string): TagId => key.split(" ", 1)[0]!;
 export const storedNames = (tagging: Tagging): readonly string[] =>
   Array.from(tagging["script-names"] ?? [], lowerNameKey);
 
-/** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
-export const scriptNames = (tagging: Tagging): readonly string[] => [
+const givenNames = (tagging: Tagging): readonly string[] => [
   titleKey(tagging["tag-id"], taggingTitle(tagging)),
   ...storedNames(tagging),
+];
+
+/** A set that was accepted with its marker or time in its name keeps its scenes. */
+export const rereadNames = (tagging: Tagging): readonly string[] =>
+  givenNames(tagging).flatMap((key) => {
+    const tagId = tagIdOfKey(key);
+    const name = key.slice(tagId.length + 1);
+    const reread = rereadSetName(name);
+    return reread && reread !== name ? titleKey(tagId, reread) : [];
+  });
+
+/** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
+export const scriptNames = (tagging: Tagging): readonly string[] => [
+  ...givenNames(tagging),
+  ...rereadNames(tagging),
 ];
 
 /** An element from before these names were stored gets its own as it is renamed. */

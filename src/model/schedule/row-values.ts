@@ -1,7 +1,7 @@
 // What the tables, the inspector and the papers show of a strip or sheet, one value for each column.
 import { type Keyword, lookup } from "@model/data";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
-import { sceneSetName } from "@model/document/screenplay/scene-heading";
+import { isInside, sceneSetName } from "@model/document/screenplay/scene-heading";
 import { capitalised, titleCase } from "@model/document/text-patterns";
 import { type Derived, derivedOf, type ScheduleAnalysis } from "./derivation/result";
 import { plainLabel, sheetById } from "./document";
@@ -67,7 +67,7 @@ export function resourceName(resource: Resource | undefined): string {
 
 function slugKeyOf(place: string | undefined, time: string | undefined): SlugKey | undefined {
   const timeClass = timeOfDayClass(time);
-  return place !== undefined && timeClass ? [/int/i.test(place) ? ":int" : ":ext", timeClass] : undefined;
+  return place !== undefined && timeClass ? [isInside(place) ? ":int" : ":ext", timeClass] : undefined;
 }
 
 export function rowValues(

@@ -1,5 +1,6 @@
 import { clockText } from "@model/document/dates";
 import { LINES_PER_PAGE, linesOfPageCount, pageCountOfLines } from "@model/document/screenplay/page-eighths";
+import { scriptWords, wordKey, wordKeys } from "@model/document/script-words";
 import type { ComplexityFactor, ComplexityScore, Day, ScheduleSettings, Sheet, Strip } from "./types";
 
 export const DEFAULT_MINUTES_PER_PAGE = 120;
@@ -140,13 +141,33 @@ export function parsePageCount(value: unknown): PageCount {
 
 export type TimeOfDayClass = ":night" | ":morning" | ":evening" | ":sunrise" | ":sunset" | ":day";
 
-const timeWords: readonly (readonly [RegExp, TimeOfDayClass])[] = [
-  [/night/i, ":night"],
-  [/morning/i, ":morning"],
-  [/evening/i, ":evening"],
-  [/sunrise|dawn/i, ":sunrise"],
-  [/sunset|sundown|golden hour|magic hour|dusk/i, ":sunset"],
-];
+// Safe: the table has exactly these keys.
+const timeClasses = Object.keys(scriptWords.en.classes) as readonly (keyof typeof scriptWords.en.classes)[];
 
-export const timeOfDayClass = (text: string | null | undefined): TimeOfDayClass | undefined =>
-  text ? (timeWords.find(([words]) => words.test(text))?.[1] ?? ":day") : undefined;
+/** English ones also stand within a word, as in "MIDNIGHT". Others don't: "AUBERGE" is no dawn. */
+const timeWords = Object.values(scriptWords).flatMap((row) =>
+  timeClasses.map((name) => {
+    const words = `(?:${row.classes[name]})`;
+    return [new RegExp(row === scriptWords.en ? words : `(?<!\\p{L})${words}(?!\\p{L})`, "u"), name] as const;
+  }),
+);
+
+export function timeOfDayClass(text: string | null | undefined): TimeOfDayClass | undefined {
+  if (!text) return undefined;
+  const key = wordKey(text);
+  return timeWords.find(([words]) => words.test(key))?.[1] ?? ":day";
+}
+
+const [days, nights] = [0, 1].map((index) =>
+  wordKeys(
+    Object.values(scriptWords)
+      .map((row) => row.times.split("|")[index])
+      .join("|"),
+  ),
+);
+
+/** Day before night; what is neither stands between them. */
+export function dayRank(text: string | undefined): number {
+  const key = wordKey(text ?? "");
+  return days!.has(key) ? 0 : nights!.has(key) ? 2 : 1;
+}

@@ -1,3 +1,10 @@
+declare module "@model/product/service-facts" {
+  interface ServiceFacts {
+    /** The voices know no other language. */
+    readonly "english-voices?"?: boolean;
+  }
+}
+
 /** Stored names only: both lead to the engine that the service has. */
 export type VoiceProvider = ":eleven-labs" | ":murf";
 

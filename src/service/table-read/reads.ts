@@ -18,6 +18,7 @@ import { writtenDraft } from "@service/drafts/head-edits";
 import { publish } from "@service/drafts/publishing";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
+import { tellFacts } from "@service/requests/facts";
 import { hourlyLimit } from "@service/requests/limits";
 import { onDisconnect, serveAction, serveMessage, takesLong } from "@service/requests/registry";
 import { type Fields, fieldsOf, notFound, optionalId, Refusal } from "@service/requests/request-checks";
@@ -50,6 +51,8 @@ export function reasonOf(error: unknown): string {
   log.error("A clip could not be made", error);
   return "The audio could not be made.";
 }
+
+tellFacts(({ speech }) => ({ "english-voices?": speech.name === "built-in" }));
 
 const byAssistant = { account: assistantAccountId, "envelope-id": null };
 

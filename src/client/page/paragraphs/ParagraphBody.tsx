@@ -2,9 +2,10 @@ import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { caseLanguageIn } from "@model/document/case-language";
-import { saysContinued, scriptTexts } from "@model/document/lines/page-seams";
+import { saysContinued } from "@model/document/lines/page-seams";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { scriptWords } from "@model/document/script-words";
 import type { CSSProperties, ReactNode } from "react";
 import { CitationParagraph } from "./CitationParagraph";
 import { Columns, DualDialogue } from "./DualDialogue";
@@ -29,8 +30,9 @@ const headingRole = (kind: string) =>
 /** Follows the name of somebody who goes on speaking, unless the writer has typed it. */
 function Continued({ id, content }: Paragraph) {
   const goesOn = useQuery(":analysis/paragraph", id)?.["contd?"];
+  const { contd } = scriptWords[useQuery(":document/script-language")];
   if (!goesOn || saysContinued(content?.t ?? "")) return null;
-  return <span className="cue-continued">{` (${scriptTexts.contd})`}</span>;
+  return <span className="cue-continued">{` (${contd})`}</span>;
 }
 
 type Props = FieldOptions & {

@@ -162,7 +162,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
         lines={isTranslation ? undefined : lines}
         isTracking={isTracking}
         authorId={authorId}
-        hasSmartQuotes={surface.hasSmartQuotes}
+        smartQuotes={surface.smartQuotes}
         isMultiline={props.isMultiline}
         autoCapitalize={surface.capitalizes}
         goesOn={goesOn}

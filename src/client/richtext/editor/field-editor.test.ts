@@ -107,7 +107,7 @@ test.each<[string, RichText]>([
   ["Price (*) and tax (*)", { t: "Price (*) and tax (*)" }],
   [`"_Never_," he said`, marked("“Never,” he said", [1, 6, { i: true }])],
 ])("typing %s, and a quote over all of it", (typed, expected) => {
-  const field = open({ t: "" }, { autoCapitalize: true, hasSmartQuotes: true });
+  const field = open({ t: "" }, { autoCapitalize: true, smartQuotes: "en" });
   field.type(typed);
   expect(field.stored()).toEqual(expected);
   expect(field.isInStep()).toBe(true);

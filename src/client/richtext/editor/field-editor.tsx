@@ -56,12 +56,12 @@ const pluginsOf = (props: FieldProps): Plugin[] => [
   decorationPlugin,
   lineBreakPlugin,
   capitalizedPlugin,
-  inputRulesPlugin(props.hasSmartQuotes, props.autoCapitalize, props.goesOn),
+  inputRulesPlugin(props.smartQuotes, props.autoCapitalize, props.goesOn),
   ...(props.onTextChange ? [historyPlugin] : []),
 ];
 
 const rulesChanged = (before: FieldProps, props: FieldProps): boolean =>
-  (["hasSmartQuotes", "autoCapitalize", "goesOn"] as const).some((key) => before[key] !== props[key]);
+  (["smartQuotes", "autoCapitalize", "goesOn"] as const).some((key) => before[key] !== props[key]);
 
 /**
  * WebKit scrolls to a selection that is set while its field takes the keyboard, though it was told not to. Whoever reads

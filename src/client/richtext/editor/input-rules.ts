@@ -1,4 +1,5 @@
 import type { CaseLanguage } from "@model/document/case-language";
+import { inAllLanguages, type ScriptLanguage, scriptWords } from "@model/document/script-words";
 import { withoutAccents } from "@model/spelling/words";
 import { ellipsis, InputRule, inputRules } from "prosemirror-inputrules";
 import { Plugin } from "prosemirror-state";
@@ -30,10 +31,15 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
 }
 
 /** Whether a quotation is open, and behind which signs one begins when none is. An apostrophe in a word closes none. */
-const quotes = {
-  '"': { opening: "“", closing: "”", open: /[“"][^”]*$/, joint: /[—–\-/:=*_’]$/ },
+const quotesIn = ([opening, closing]: readonly [opening: string, closing: string]) => ({
+  '"': {
+    opening,
+    closing,
+    open: new RegExp(`[${opening.trim()}"][^${closing.trim()}]*$`),
+    joint: /[—–\-/:=*_’]$/,
+  },
   "'": { opening: "‘", closing: "’", open: /‘(?:[^’]|’(?=\p{L}))*$/u, joint: /[—–=]$/ },
-} as const;
+});
 
 /** Words that begin with an apostrophe. One more behind them ends a quotation, but for 'n'. */
 const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|til|cause|\d\ds?)[^\p{L}\d']|n[^\p{L}\d])$/iu;
@@ -47,12 +53,20 @@ const elision = new InputRule(ELISION, (state, [, word = ""], start, end) =>
 );
 
 /** Behind a dash a quotation ends if one is open, and else begins. */
-const smartQuote = new InputRule(/["']$/, (state, [sign], start, end) => {
-  const { opening, closing, open, joint } = quotes[sign === '"' ? sign : "'"];
-  const before = state.doc.textBetween(0, start, "", "\ufffc");
-  const begins = /(^|[\s{[(<'"‘“«])$/.test(before) || (joint.test(before) && !open.test(before));
-  return state.tr.insertText(begins ? opening : closing, start, end);
-});
+function smartQuote(language: ScriptLanguage): InputRule {
+  const quotes = quotesIn(scriptWords[language].quotes);
+  return new InputRule(/["']$/, (state, [sign], start, end) => {
+    const { opening, closing, open, joint } = quotes[sign === '"' ? sign : "'"];
+    const before = state.doc.textBetween(0, start, "", "\ufffc");
+    const isOpen = open.test(before);
+    // Where a space belongs inside of them, a space before the sign tells nothing.
+    const begins =
+      (/(^|[\s{[(<'"‘“«„])$/.test(before) && !(isOpen && /^\s/.test(closing))) ||
+      (joint.test(before) && !isOpen);
+    const quote = begins ? opening : /\s$/.test(before) ? closing.trimStart() : closing;
+    return state.tr.insertText(quote, start, end);
+  });
+}
 
 /** Two make a dash. Three are a line of their own, as between scenes. */
 const dashes = [new InputRule(/—-$/, "---"), new InputRule(/(?<!-)--$/, "—")];
@@ -61,6 +75,16 @@ const delimiterRules = [delimiterRule("*", "b"), delimiterRule("_", "i"), delimi
 
 /** "am 12. und 13. Mai" goes on: many languages write a day or place so. */
 const SENTENCE_START = /(?<=^|(?:(?<![.…]|\b\d\d?)\.|(?<![.…])[?!])\s+)/;
+
+/** Georgian has capitals, but begins no sentence with them. */
+const SMALL_LETTER = "(?!\\p{Script=Georgian})\\p{Ll}";
+
+/** "M. le maire", "Mr. and Mrs.", "z. B." */
+const ABBREVIATED = new RegExp(`(?<!\\p{L})(?:\\p{L}|${inAllLanguages("abbreviations")})\\.\\s+$`, "iu");
+
+/** Whether a sentence goes on behind its sign. In a line that begins with a dash, "Quoi ?" is what somebody says in it. */
+const goesOnBehindSign = (before: string): boolean =>
+  /[?!]\s+$/.test(before) ? /^\s*[-–—]/.test(before) : ABBREVIATED.test(before);
 
 /** The letter that was made a capital last, as it was typed, and its place. */
 type Capitalized = { readonly letter: string; readonly at: number } | undefined;
@@ -76,9 +100,12 @@ export const capitalizedPlugin: Plugin<Capitalized> = new Plugin<Capitalized>({
 });
 
 const capitalizeSentence = (language: CaseLanguage | "en", goesOn: boolean) =>
-  new InputRule(new RegExp(`${SENTENCE_START.source}[a-z]$`), (state, [letter], start, end) =>
+  new InputRule(new RegExp(`${SENTENCE_START.source}${SMALL_LETTER}$`, "u"), (state, [letter], start, end) =>
     // After a composition the rules see text that is in the document already; that one stays as it was composed.
-    state.selection.empty && start === end && !(goesOn && start === 0)
+    state.selection.empty &&
+    start === end &&
+    !(goesOn && start === 0) &&
+    !goesOnBehindSign(state.doc.textBetween(0, start, "", "\ufffc"))
       ? state.tr
           .insertText(letter.toLocaleUpperCase(language), start)
           .setMeta(capitalizedPlugin, { letter, at: start })
@@ -109,19 +136,19 @@ const plugins = new Map<string, Plugin>();
 
 /** Fields with the same settings share one plugin. */
 export function inputRulesPlugin(
-  hasSmartQuotes = false,
+  smartQuotes: ScriptLanguage | false = false,
   capitalizes: boolean | CaseLanguage = false,
   goesOn = false,
 ): Plugin {
-  const name = `${hasSmartQuotes} ${capitalizes} ${goesOn}`;
+  const name = `${smartQuotes} ${capitalizes} ${goesOn}`;
   const language = capitalizes === true ? "en" : capitalizes;
   const plugin =
     plugins.get(name) ??
     inputRules({
       rules: [
         ...delimiterRules,
-        ...(hasSmartQuotes ? [elision, smartQuote, ellipsis, ...dashes] : []),
-        ...(language ? [capitalizeSentence(language, goesOn), capitalizeCorrected(language)] : []),
+        ...(smartQuotes ? [elision, smartQuote(smartQuotes), ellipsis, ...dashes] : []),
+        ...(language ? [capitalizeCorrected(language), capitalizeSentence(language, goesOn)] : []),
       ],
     });
   plugins.set(name, plugin);

@@ -121,7 +121,7 @@ export function CommentComposer(props: ComposerProps) {
   // A reviewer knows neither the co-writers nor their tags.
   const isPlain = useQuery(":review?") || props.isPlain;
   const { dispatch, text } = useApp();
-  const { hasSmartQuotes } = useQuery(":page/surface");
+  const { smartQuotes } = useQuery(":page/surface");
   const frame = useRef<HTMLDivElement>(null);
   const fieldId = commentFieldId(inputPath);
   const shown = useShownValue(fieldId, content);
@@ -155,7 +155,7 @@ export function CommentComposer(props: ComposerProps) {
         content={content}
         placeholder={placeholder}
         isMultiline
-        hasSmartQuotes={hasSmartQuotes}
+        smartQuotes={smartQuotes}
         focusPos={props.takesFocus ? atEnd : null}
         onKey={onKey}
         onFocus={onFocus}

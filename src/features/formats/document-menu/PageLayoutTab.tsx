@@ -5,7 +5,7 @@ import { SettingRow, SettingSwitch } from "@client/ui/displays/SettingRow";
 import { placeSettingsTab } from "@features/settings/registry";
 import { getIn, type Keyword, lookup } from "@model/data";
 import { templateOf } from "@model/document/kinds-by-template";
-import { scriptTexts } from "@model/document/lines/page-seams";
+import { scriptWords } from "@model/document/script-words";
 import { PagePane } from "../page/PagePane";
 import { ChoiceSelect, NamedSwitch, SelectRow, type Spacing, spacingOf } from "../rows";
 import { changesBelow, useFormat } from "../use-format";
@@ -142,7 +142,7 @@ function FlagRow({ label, path, isNegated = false }: FlagProps) {
 
 function PageLayoutTab() {
   const { text } = useApp();
-  const [contd, more] = [text("script/contd", scriptTexts.contd), text("script/more", scriptTexts.more)];
+  const { contd, more } = scriptWords[useQuery(":document/script-language")];
   return (
     <>
       <Actions />

@@ -8,6 +8,7 @@ import { SettingRow } from "@client/ui/displays/SettingRow";
 import { classes } from "@client/ui/styles/colors";
 import { placeSettingsTab } from "@features/settings/registry";
 import { headerFooterPlaceholders, sectionNames } from "@model/document/lines/headers-footers";
+import { scriptWords } from "@model/document/script-words";
 import { wholeNumberIn } from "@model/formats/format-values";
 import { type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { StyleButtons } from "../elements/TextStyleToolbar";
@@ -167,7 +168,7 @@ export function HeadersPane() {
   const { info } = useEditedScript();
   const isOnFirstPage = info?.page?.["first-header-page"] === 0;
   const showsContinued = Boolean(info?.page?.["show-continued?"]);
-  const continued = text("script/continued", "CONTINUED");
+  const { continued } = scriptWords[useQuery(":document/script-language")];
   return (
     <ScriptSettings>
       <NamedSwitchRow

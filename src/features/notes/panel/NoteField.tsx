@@ -73,7 +73,7 @@ export function NoteField(props: Props) {
         orderPath={orderPath}
         docKind={docKind}
         focusPos={hasCaret ? position : undefined}
-        hasSmartQuotes={surface.hasSmartQuotes}
+        smartQuotes={surface.smartQuotes}
         autoCapitalize={docKind !== ":affix" && surface.capitalizes}
         onKey={(chord) => {
           if (!Object.hasOwn(keys, chord)) return true;

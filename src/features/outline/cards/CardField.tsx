@@ -30,7 +30,7 @@ type LiveProps = Props & { readonly shown: TextProps; readonly hasCaret: boolean
 
 function LiveField({ card, field, area = ":board", shown, hasCaret, isInInbox, isAlone }: LiveProps) {
   const { dispatch } = useApp();
-  const { isDocument, hasSmartQuotes, capitalizes } = useQuery(":page/surface");
+  const { isDocument, smartQuotes, capitalizes } = useQuery(":page/surface");
   const focusPos = useQuery(":focus-pos", card.id);
   const path = cardPath(card);
   const place = { "order-path": path, "paragraph-id": card.id, field };
@@ -42,7 +42,7 @@ function LiveField({ card, field, area = ":board", shown, hasCaret, isInInbox, i
       docKind=":board-beat"
       focusPos={hasCaret ? focusPos : null}
       isMultiline={field === ":content"}
-      hasSmartQuotes={hasSmartQuotes}
+      smartQuotes={smartQuotes}
       autoCapitalize={capitalizes}
       onKey={outlineKeyMap(dispatch, { card, field, area, isDocument, isInInbox, isAlone })}
       onSelection={area === ":board" ? fieldSelectionHandler(dispatch, place) : undefined}

@@ -4,6 +4,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import type { SelectEntry } from "@client/ui/lists/Listbox";
 import { Select } from "@client/ui/pickers/Select";
 import { lookup } from "@model/data";
+import { capitalsOf } from "@model/document/letter-case";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { Dot } from "../tags/TagLabel";
@@ -15,12 +16,15 @@ export function SceneListItem({ id, hasStatus }: { readonly id: ParagraphId; rea
   const scene = useQuery(":paragraph-raw", id);
   const page = useQuery(":analysis/page-label", id);
   const format = lookup(useQuery(":document/format").elements, ":scene");
+  const language = useQuery(":document/language");
   const number = scene?.["scene-number"];
   return (
     <span className="scene-item">
       {hasStatus && <Dot color={statusColors[scene?.["breakdown-status"] ?? ":none"]} />}
       {number && <b>{formatSceneNumber(number, format)}</b>}
-      <b className="truncate flex-g1">{scene?.content?.t.trim() || <i>{text("untitled", "Untitled")}</i>}</b>
+      <b className="truncate flex-g1">
+        {capitalsOf(scene, language).trim() || <i>{text("untitled", "Untitled")}</i>}
+      </b>
       {page !== undefined && <small>{text("production/page-short", "p.%1", [page])}</small>}
     </span>
   );

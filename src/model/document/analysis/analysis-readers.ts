@@ -134,7 +134,10 @@ export function sceneIndexOf(analysis: Known, id: ParagraphId): number | undefin
 }
 
 /** The paragraphs of a kind, in the order of the text. */
-export const kindOrder = (analysis: AnalysedPlaces, kind: Keyword): readonly ParagraphId[] =>
+export const kindOrder = (
+  analysis: Pick<AnalysedPlaces, "sections">,
+  kind: Keyword,
+): readonly ParagraphId[] =>
   analysis.sections.flatMap(({ kinds }) => kinds.find(([key]) => key === kind)?.[1] ?? []);
 
 const breaksIn = remembered((sections: Sections, first: ParagraphId | undefined) =>

@@ -1,33 +1,24 @@
 import { type Keyword, keys, lookup, type ValueSet } from "@model/data";
+import { kindOrder } from "../analysis/analysis-readers";
 import { distinctNames, nameKey, nameKeys } from "../letter-case";
-import type { Paragraph } from "../paragraph";
+import { type Paragraph, paragraphById } from "../paragraph";
 import { characterParts, sceneParts } from "../paragraph-parts";
 import type { ParagraphId } from "../rich-text";
 import type { HoldsAnalysis } from "../screenplay/characters";
-import { timesOfDay } from "../screenplay/scene-heading";
+import { isTimeOfDay } from "../screenplay/scene-heading";
+import { scriptLanguage } from "../script-language";
+import { isForeignTransition, scriptWords, wordKey } from "../script-words";
 
-const characterExtensions = ["(V.O.)", "(O.S.)", "(O.C.)", "(CONT'D)"] as const;
-
-const transitions = [
-  "CUT TO:",
-  "FADE IN:",
-  "FADE OUT.",
-  "FADE TO:",
-  "DISSOLVE TO:",
-  "BACK TO:",
-  "MATCH CUT TO:",
-  "JUMP CUT TO:",
-  "HARD CUT TO:",
-  "FADE TO BLACK.",
-] as const;
+const [scenePrefixes, transitions] = (["markers", "transitions"] as const).map((list) =>
+  scriptWords.en[list].split("|"),
+) as [string[], string[]];
 
 /** Whether a text, with the sign that ends it, is a transition; one that isn't known stands in capitals. */
 export const isTransition = (text: string): boolean =>
   /^[A-Z ]+ TO:$/.test(text) ||
   /^(smash|time|flash|quick) cut to:$/i.test(text) ||
-  transitions.some((known) => known === text.toUpperCase());
-
-const scenePrefixes = ["INT. ", "EXT. ", "INT./EXT. ", "I/E. "] as const;
+  transitions.some((known) => known === text.toUpperCase()) ||
+  isForeignTransition(text);
 
 /** What a field offers to complete: the query is the typed text, and begins at the offset. */
 type Completions = {
@@ -111,10 +102,13 @@ type SceneHeadingPart =
   | readonly [part: ":none", query: "", offset: undefined];
 
 /** The part of a scene heading that is being typed at its end. */
-export function sceneHeadingCompletionPart(text: string): SceneHeadingPart {
+export function sceneHeadingCompletionPart(
+  text: string,
+  markers: readonly string[] = scenePrefixes,
+): SceneHeadingPart {
   const parts = sceneParts(text);
   // A marker typed in full is done.
-  const isMarker = completionFilter(text, scenePrefixes).some((prefix) => prefix.length > text.length);
+  const isMarker = completionFilter(text, markers).some((marker) => marker.length > text.length);
   if (isMarker) return [":ie", text, 0];
   const time = parts["scene/time-of-day"].trimStart();
   const location = parts["scene/location"];
@@ -130,6 +124,47 @@ export function sceneHeadingCompletionPart(text: string): SceneHeadingPart {
 
 const upperCase = (names: Iterable<string>): string[] => sorted(names).map(inCapitals);
 
+/** What the script has already comes first, then what its language has, and what English has comes last. */
+function offered(
+  state: HoldsCompletions,
+  list: "markers" | "times" | "transitions" | "extensions",
+  own: readonly string[] = [],
+): readonly string[] {
+  const others = [scriptWords[scriptLanguage(state)], scriptWords.en].flatMap((row) => row[list].split("|"));
+  const known = new Map<string, string>();
+  for (const words of [...own, ...others]) if (!known.has(wordKey(words))) known.set(wordKey(words), words);
+  return [...known.values()].filter(Boolean);
+}
+
+/** What the other paragraphs of this kind say, the most frequent first. */
+function wordsOfOthers(
+  { id, kind }: Paragraph,
+  { edit }: HoldsCompletions,
+  wordsIn: (other: ParagraphId) => string | undefined,
+): readonly string[] {
+  const counts = new Map<string, number>();
+  for (const other of kindOrder({ sections: edit?.analysis?.sections ?? [] }, kind)) {
+    // The line that is being typed is in the analysis, too.
+    const words = other === id ? "" : inCapitals(wordsIn(other)?.trim() ?? "");
+    if (words) counts.set(words, (counts.get(words) ?? 0) + 1);
+  }
+  return [...counts].sort(([, a], [, b]) => b - a).map(([words]) => words);
+}
+
+/** What other headings have as their time. In "HOUSE - KITCHEN" a room stands in its place, but for one house only. */
+function timesOfOthers(paragraph: Paragraph, state: HoldsCompletions): readonly string[] {
+  const placesOf = new Map<string, Set<string>>();
+  const times = wordsOfOthers(paragraph, state, (id) => {
+    const parts = lookup(state.edit?.analysis?.paragraphs, id)?.parts;
+    const time = parts?.["scene/time-of-day"]?.trim();
+    if (!time) return undefined;
+    const places = placesOf.get(inCapitals(time)) ?? new Set();
+    placesOf.set(inCapitals(time), places.add(parts?.["scene/location"]?.trim() ?? ""));
+    return time;
+  });
+  return times.filter((time) => isTimeOfDay(time) || placesOf.get(time)!.size > 1);
+}
+
 /** Enter takes the first, and must not make "SAME TIME" of "same". */
 const typedFirst = (typed: string, suggestions: readonly string[]): readonly string[] =>
   suggestions.toSorted(
@@ -137,8 +172,10 @@ const typedFirst = (typed: string, suggestions: readonly string[]): readonly str
   );
 
 function sceneSuggestions(paragraph: Paragraph, text: string, state: HoldsCompletions): Completions {
-  const [part, query, offset = 0, location] = sceneHeadingCompletionPart(text);
   const analysis = state.edit?.analysis;
+  const markers = offered(state, "markers");
+  const [part, query, offset = 0, location] = sceneHeadingCompletionPart(text, markers);
+  const partOf = (id: ParagraphId) => lookup(analysis?.paragraphs, id)?.parts;
   const found = (candidates: readonly string[]): Completions => ({
     suggestions: typedFirst(query, completionFilter(query, candidates)),
     query,
@@ -146,7 +183,13 @@ function sceneSuggestions(paragraph: Paragraph, text: string, state: HoldsComple
   });
   switch (part) {
     case ":ie":
-      return found(scenePrefixes);
+      return found(
+        offered(
+          state,
+          "markers",
+          wordsOfOthers(paragraph, state, (id) => partOf(id)?.["scene/ie"]).map((marker) => `${marker} `),
+        ),
+      );
     case ":location": {
       const { locations, parts } = analysis ?? {};
       // The heading that is being typed is in the analysis too.
@@ -161,7 +204,12 @@ function sceneSuggestions(paragraph: Paragraph, text: string, state: HoldsComple
     case ":time-of-day": {
       const rooms = location ? (lookup(analysis?.parts?.["scene/sub-location"], location) ?? []) : [];
       const own = lookup(state.document?.format?.elements, ":scene" as Keyword)?.["times-of-day"];
-      return found([...new Set([...upperCase(rooms), ...(own ?? timesOfDay)])]);
+      // Once it is typed in full a time is complete, in whatever language.
+      const typed = isTimeOfDay(query) ? [inCapitals(query)] : [];
+      const first = [...timesOfOthers(paragraph, state), ...typed];
+      return found([
+        ...new Set([...upperCase(rooms), ...(own ? [...first, ...own] : offered(state, "times", first))]),
+      ]);
     }
     case ":none":
       return none;
@@ -177,11 +225,19 @@ export function completions(paragraph: Paragraph, text: string, state: HoldsComp
       const { "character/name": name, "character/direction": direction } = characterParts(text.trim());
       if (direction === "")
         return { suggestions: characterNameCandidates(paragraph, state, name), query: name, offset: 0 };
-      const suggestions = completionFilter(direction.trim(), characterExtensions);
+      const own = wordsOfOthers(
+        paragraph,
+        state,
+        (id) => lookup(state.edit?.analysis?.paragraphs, id)?.parts?.["character/direction"],
+      );
+      const suggestions = completionFilter(direction.trim(), offered(state, "extensions", own));
       return { suggestions, query: direction, offset: name.length };
     }
-    case ":transition":
-      return { suggestions: completionFilter(text, transitions), query: text, offset: 0 };
+    case ":transition": {
+      const own = wordsOfOthers(paragraph, state, (id) => paragraphById(state, id)?.content?.t);
+      const suggestions = completionFilter(text, offered(state, "transitions", own));
+      return { suggestions, query: text, offset: 0 };
+    }
     case ":scene":
       return sceneSuggestions(paragraph, text, state);
     default:

@@ -6,6 +6,7 @@ import { nameKey } from "../letter-case";
 import type { OrderPath, Paragraph } from "../paragraph";
 import type { RichTextKey } from "../paragraph-parts";
 import { emptyRichText, type Field, type Marks, type ParagraphId } from "../rich-text";
+import { isSceneMarker } from "../screenplay/scene-heading";
 import {
   type Autocompleter,
   autocompleteSelectedSuggestion,
@@ -347,8 +348,10 @@ const isDoubleSpace = ({ view, "touch?": isTouch }: KeyContext) => !!isTouch && 
 function beginHeading({ send, paragraph, view, language }: KeyContext): boolean {
   const text = nameKey(view.text);
   const isBoth = BOTH_PREFIXES.test(text);
-  if (!isBoth && !SCENE_PREFIXES.has(text)) return DEFAULT;
-  const marker = isBoth ? `${text.replaceAll(".", "").replace("/", "./")}. ` : `${text.slice(0, 3)}. `;
+  const isEnglish = isBoth || SCENE_PREFIXES.has(text);
+  if (!isEnglish && !isSceneMarker(view.text)) return DEFAULT;
+  const english = isBoth ? `${text.replaceAll(".", "").replace("/", "./")}. ` : `${text.slice(0, 3)}. `;
+  const marker = isEnglish ? english : `${view.text} `;
   // Small, its "i" would keep the whole heading from the capitals of the language.
   view.replaceText(language ? marker.toUpperCase() : marker);
   send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":scene" });

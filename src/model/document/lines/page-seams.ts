@@ -1,11 +1,16 @@
 import type { NumberRecord } from "../paragraph";
+import { inAllLanguages } from "../script-words";
 import type { PageSettings } from "./headers-footers";
 import type { PageEntry } from "./paginate-paragraph";
 
-/** Printed in the script, so they follow its language and not the interface's. */
-export const scriptTexts = { continued: "CONTINUED", more: "MORE", contd: "CONT'D" } as const;
+const [contd, continued] = [inAllLanguages("contd"), inAllLanguages("continued")];
+const CONTINUED = new RegExp(
+  `\\((?:${`${contd}|${continued}`.replace("'", "['’]?").replaceAll(".", "\\.?")})\\)`,
+  "iu",
+);
 
-export const saysContinued = (cue: string): boolean => /\(cont['’]?d\)/i.test(cue);
+/** Whether a cue says, in any language, that somebody goes on speaking. */
+export const saysContinued = (cue: string): boolean => CONTINUED.test(cue);
 
 type Seam = Pick<PageEntry, "page"> & Partial<Pick<PageEntry, "page*" | "prev-page*">>;
 

@@ -14,7 +14,7 @@ test.each([
   ["EXT./INT. CAR — DAY", ["i/e", "car", "", "day", ""]],
   ["I/E CAR - DAY", ["i/e", "car", "", "day", ""]],
   ["INT.", ["", "", "", "", ""]],
-  ["INT/EXT. CAR", ["", "int/ext. car", "", "", ""]],
+  ["INT/EXT. CAR", ["i/e", "car", "", "", ""]],
   ["TWENTY-ONE CLUB - NIGHT", ["", "twenty-one club", "", "night", ""]],
   ["INT. MOTHER-IN-LAW'S HOUSE - NIGHT", ["int", "mother-in-law's house", "", "night", ""]],
   ["EXT. CAFÉ-BAR - DUSK", ["ext", "café-bar", "", "dusk", ""]],

@@ -1,5 +1,7 @@
+import { remembered } from "@model/data";
 import { titleCase } from "@model/document/text-patterns";
 import type { Paragraph } from "../paragraph";
+import { inAllLanguages, scriptWords, wordKey, wordKeys } from "../script-words";
 
 /** What stands in place of an omitted scene. */
 export const OMITTED = "OMITTED";
@@ -8,33 +10,8 @@ export const OMITTED = "OMITTED";
 export const isOmitted = ({ content, ...heading }: Paragraph): boolean =>
   heading["omitted?"] || content?.t.trim().toUpperCase() === OMITTED;
 
-/** The texts that count as the time of a scene unless the document has its own list. */
-export const timesOfDay: readonly string[] = [
-  "DAY",
-  "NIGHT",
-  "AFTERNOON",
-  "MORNING",
-  "EVENING",
-  "LATER",
-  "MOMENTS LATER",
-  "CONTINUOUS",
-  "SAME TIME",
-  "THE NEXT DAY",
-  "SUNRISE",
-  "SUNDOWN",
-  "SAME",
-  "SOON AFTER",
-  "LATE NIGHT",
-  "LATE AFTERNOON",
-  "DAWN",
-  "DUSK",
-  "SUNSET",
-  "NOON",
-  "NEXT DAY",
-  "NEXT MORNING",
-  "THE NEXT MORNING",
-  "MAGIC HOUR",
-];
+/** The times of day that a script is offered unless it has its own list. */
+export const timesOfDay: readonly string[] = scriptWords.en.times.split("|");
 
 type InteriorExterior = "int" | "ext" | "i/e" | "";
 
@@ -48,9 +25,12 @@ export type SceneParts = {
   readonly "scene/production-info": string;
 };
 
-const BOTH = /int\.\s?\/\s?ext\.|ext\.\s?\/\s?int\./.source;
-const MARKER = new RegExp(`^(?:(${BOTH})|(int\\.)|(ext\\.)|(i\\.?\\s?/\\s?e\\.?))(?=\\W)`);
-const BARE_MARKER = new RegExp(`^(?:${BOTH}|int\\.|ext\\.|i/e\\.)$`);
+const [INSIDE, OUTSIDE] = [`(?:${inAllLanguages("inside")})`, `(?:${inAllLanguages("outside")})`];
+/** One alone needs its full stop: "est" is a word in French, and "iç" in Turkish. */
+const BOTH = `(?:${INSIDE}\\.?\\s?/\\s?${OUTSIDE}|${OUTSIDE}\\.?\\s?/\\s?${INSIDE})\\.?(?!\\.)`;
+const MARKER = new RegExp(`^(?:(${BOTH})|(${INSIDE}\\.)|(${OUTSIDE}\\.)|(i\\.?\\s?/\\s?e\\.?))(?=\\W)`);
+const BARE_MARKER = new RegExp(`^(?:${BOTH}|${INSIDE}\\.|${OUTSIDE}\\.|i/e\\.)$`);
+const INSIDE_WORD = new RegExp(`int|(?<!\\p{L})${INSIDE}(?!\\p{L})`, "u");
 // A dash inside a hyphenated word has letters or digits on both sides.
 const SEPARATOR = /(?<![\p{L}\p{M}\p{N}])-|-(?![\p{L}\p{M}\p{N}])/u;
 
@@ -72,14 +52,40 @@ function sceneHeadingPrefix(
   return [marker, kind, parts];
 }
 
+/** Whether a marker, or what somebody has typed in its place, says that a scene plays inside, or inside and outside. */
+export const isInside = (marker: string): boolean => INSIDE_WORD.test(marker.toLowerCase());
+
+const englishTimes = wordKeys(scriptWords.en.times);
+const allTimes = wordKeys(inAllLanguages("times"));
+const ownTimes = remembered((times: readonly string[]) => wordKeys(times.join("|")));
+
+export const isTimeOfDay = (text: string): boolean => allTimes.has(wordKey(text));
+
+/** Whether a text is a marker and nothing else. */
+export const isSceneMarker = (text: string): boolean => BARE_MARKER.test(text.trim().toLowerCase());
+
+const FOREIGN_MARKER = new RegExp(`^(?:${INSIDE}|${OUTSIDE})(?:\\.|\\s?/|\\s(?=.*[-–—]([^-–—]+)$))`);
+
+/** Without its full stop such a marker is a word like others, unless a time of day ends the line. */
+export function beginsWithForeignMarker(line: string): boolean {
+  const match = FOREIGN_MARKER.exec(line.toLowerCase());
+  return match !== null && (match[1] === undefined || isTimeOfDay(match[1]));
+}
+
 /** Splits a scene heading; with two parts the last one is the time of day, known or not. */
-export function parseSceneHeading(text: string, times: readonly string[] = timesOfDay): SceneParts {
+export function parseSceneHeading(text: string, times?: readonly string[]): SceneParts {
   const [ie, ieKind, parts] = sceneHeadingPrefix(text);
-  const isTime = (part: string | undefined) =>
-    part !== undefined && times.some((time) => time.trim().toUpperCase() === part.trim().toUpperCase());
   const [first = ""] = parts;
   const last = parts.at(-1);
   const second = parts.at(-2);
+  const isIn = (known: ReadonlySet<string>, part: string | undefined) =>
+    part !== undefined && known.has(wordKey(part));
+  // A heading is in one language: beside "DAY" the "TAG" of a comedy is no other time.
+  const isEnglish = [last, parts.length >= 3 ? second : undefined, first.split("-").at(-1)].some((part) =>
+    isIn(englishTimes, part),
+  );
+  const known = times ? ownTimes(times) : isEnglish ? englishTimes : allTimes;
+  const isTime = (part: string | undefined) => isIn(known, part);
   const isLastTime = isTime(last);
   const isSecondTime = parts.length >= 3 && isTime(second);
   const location = BARE_MARKER.test(first.trim()) ? "" : first;
@@ -113,6 +119,15 @@ export function parseSceneHeading(text: string, times: readonly string[] = times
 export function sceneSetName(parts: Partial<SceneParts> | null | undefined): string | undefined {
   const places = [parts?.["scene/location"], parts?.["scene/sub-location"]];
   return places.flatMap((place) => titleCase(place?.trim() ?? "") || []).join(" - ") || undefined;
+}
+
+/** How a set is named today that an earlier build has named with its marker or time: "Est. Spiaggia", "Cuisine - Nuit". */
+export function rereadSetName(name: string): string {
+  const [, , parts] = sceneHeadingPrefix(name);
+  const places = parts.map((part) => part.trim());
+  const last = places.at(-1);
+  if (places.length > 1 && last && isTimeOfDay(last) && !englishTimes.has(wordKey(last))) places.pop();
+  return places.join(" - ");
 }
 
 /** How a heading begins that is set in this location of the outline. */

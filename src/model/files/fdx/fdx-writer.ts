@@ -219,7 +219,7 @@ function fdxDocument(document: Document, script: PrintFacts["script"], front: Fr
     return contentParagraphs(paragraph, format, {
       omittedScene: item && orderParagraphs(state, childOrder(item)),
       beatTitle: beat && nameOfBeat(beat),
-      ending: cueEnding({ format, analysis }, paragraph),
+      ending: cueEnding({ document, format, analysis }, paragraph),
     });
   });
   return element(

@@ -1,8 +1,10 @@
 import type { Keyword } from "@model/data";
+import { saysContinued } from "@model/document/lines/page-seams";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { inAllLanguages } from "@model/document/script-words";
 import {
   canBeName,
   hasScenePrefix,
@@ -41,8 +43,13 @@ type Line = {
 const isCue = (text: string): boolean => /\p{L}/u.test(text) && canBeName(text);
 const isSign = (text: string): boolean => /^[*+~-]+$/.test(text);
 const isSceneNumber = (text: string): boolean => /^[A-Z]{0,3}\d[\w.'-]{0,6}$/.test(text);
+
+/** Others need their brackets, or the colon: a "SUITE" is a room. */
+const FOREIGN_CONTINUED = new RegExp(
+  "^\\((?:W)\\)$|^(?:\\d\\S{0,5} )?(?:W) ?:(?: \\d\\S{0,5})?$".replaceAll("W", inAllLanguages("continued")),
+);
 export const isContinued = (text: string): boolean =>
-  /^(?:\S{1,6} )?\(?CONTINUED\)?:?(?: \(\d+\))?(?: \S{1,6})?$/.test(text);
+  /^(?:\S{1,6} )?\(?CONTINUED\)?:?(?: \(\d+\))?(?: \S{1,6})?$/.test(text) || FOREIGN_CONTINUED.test(text);
 
 const someCell = (page: PrintedPage, is: (text: string) => boolean): boolean =>
   rowsOf(page).some(({ cells }) => cells.some(({ text }) => is(text)));
@@ -75,12 +82,13 @@ function titleLines(rows: readonly PrintedRow[], { width }: PrintedPage): TitleL
   });
 }
 
-const MORE = "(MORE)";
+const mores = new Set(inAllLanguages("more").split("|"));
+const isMore = (text: string): boolean => /^\(.*\)$/.test(text) && mores.has(text.slice(1, -1));
 
 /** The words of a page's last line, if they may be no part of the text. */
 function footerOf(rows: readonly PrintedRow[]): string | undefined {
   const text = rowText(rows.at(-1) ?? { cells: [] });
-  const isText = text === MORE || isContinued(text) || isTransitionLine(text) || isHeadingInCapitals(text);
+  const isText = isMore(text) || isContinued(text) || isTransitionLine(text) || isHeadingInCapitals(text);
   return isText ? undefined : text.replace(/\P{L}/gu, "");
 }
 
@@ -126,10 +134,10 @@ function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<s
       )
         continue;
       const isOutside = isOuter && (row.y < MARGIN || row.y > height - MARGIN + 12);
-      if (isOutside && text !== MORE && !isHeadingInCapitals(text)) {
+      if (isOutside && !isMore(text) && !isHeadingInCapitals(text)) {
         unprinted.add(rowText({ cells: cells.filter((cell) => !isPageNumber(cell.text)) }));
-      } else if (text === MORE) awaits = "cue";
-      else if (awaits === "cue" && above === undefined && /\(cont['’]?d\)$/i.test(text)) awaits = "speech";
+      } else if (isMore(text)) awaits = "cue";
+      else if (awaits === "cue" && above === undefined && saysContinued(text)) awaits = "speech";
       else {
         const gap = above === undefined ? undefined : Math.round((row.y - above) / row.size) - 1;
         // Some scripts have their numbers on the right side only.

@@ -5,6 +5,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { boardPath, inboxOrder, plainLabel, sheetById, stripById } from "../document";
 import { needsOf, resourceIndexOf } from "../resources";
 import type { Resource } from "../types";
+import { dayRank } from "../values";
 import { moveOps, type Ops } from "./basics";
 
 type Ids = readonly ParagraphId[];
@@ -40,8 +41,7 @@ function compareSortKeys(a: SortKey, b: SortKey): number {
   return at < 0 ? 0 : (a[at] ?? Number.NEGATIVE_INFINITY) < (b[at] ?? Number.NEGATIVE_INFINITY) ? -1 : 1;
 }
 
-const rank = (text: string | undefined, first: string, last: string): number =>
-  text?.trim() === first ? 0 : text?.trim() === last ? 2 : 1;
+const placeRanks: { readonly [kind: string]: number } = { int: 0, ext: 2 };
 
 /** By location and set, inside before outside, day before night, short before long, the larger cast first. */
 function autoSortedStrips(state: HoldsDocument, stripIds: Ids): Ids {
@@ -53,8 +53,8 @@ function autoSortedStrips(state: HoldsDocument, stripIds: Ids): Ids {
     const cast = needsOf(state, id, index).resources.filter((each) => each["tag-kind"] === ":tag/cast");
     return [
       ...setKeys.get(id)!,
-      rank(parts?.["scene/ie"], "int.", "ext."),
-      rank(parts?.["scene/time-of-day"], "day", "night"),
+      placeRanks[parts?.["scene/ie-kind"] ?? ""] ?? 1,
+      dayRank(parts?.["scene/time-of-day"]),
       strip?.["shoot-duration"] || undefined,
       -cast.length,
     ];

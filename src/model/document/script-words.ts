@@ -1,0 +1,214 @@
+// The words by which a script says what it is, in each language. What reads a script knows those of all languages; what
+// writes into it takes those of its own (`script-language.ts`). A further language is a further row.
+
+type TimeClass = ":night" | ":morning" | ":evening" | ":sunrise" | ":sunset";
+
+/** Lists have a "|" between their words, and patterns are written without accents. */
+type Row = {
+  /** Small words that few other languages have, and the plain times of headings. */
+  readonly common: string;
+  readonly inside: string;
+  readonly outside: string;
+  /** How a heading begins, as far as it isn't as in English. What is offered in English follows in every language. */
+  readonly markers: string;
+  /** Day, night, and whatever else is offered. No word that may also be a place. */
+  readonly times: string;
+  readonly classes: Readonly<Record<TimeClass, string>>;
+  readonly transitions: string;
+  /** Where a speech goes on overleaf, who goes on speaking, and a scene that goes on. */
+  readonly more: string;
+  readonly contd: string;
+  readonly continued: string;
+  /** What stands behind a name. */
+  readonly extensions: string;
+  readonly quotes: readonly [opening: string, closing: string];
+  /** Their full stop ends no sentence. */
+  readonly abbreviations: string;
+  /** What stays small within a name, as in "House of Cards". An article does only behind one of the others. */
+  readonly joints: string;
+  readonly articles: string;
+};
+
+export const scriptWords = {
+  en: {
+    common: "the|and|is|of|to|you|he|she|with|her|day|night",
+    inside: "int",
+    outside: "ext",
+    markers: "INT. |EXT. |INT./EXT. |I/E. ",
+    times:
+      "DAY|NIGHT|AFTERNOON|MORNING|EVENING|LATER|MOMENTS LATER|CONTINUOUS|SAME TIME|THE NEXT DAY|SUNRISE|SUNDOWN|SAME|SOON AFTER|LATE NIGHT|LATE AFTERNOON|DAWN|DUSK|SUNSET|NOON|NEXT DAY|NEXT MORNING|THE NEXT MORNING|MAGIC HOUR",
+    classes: {
+      ":night": "night",
+      ":morning": "morning",
+      ":evening": "evening",
+      ":sunrise": "sunrise|dawn",
+      ":sunset": "sunset|sundown|golden hour|magic hour|dusk",
+    },
+    transitions:
+      "CUT TO:|FADE IN:|FADE OUT.|FADE TO:|DISSOLVE TO:|BACK TO:|MATCH CUT TO:|JUMP CUT TO:|HARD CUT TO:|FADE TO BLACK.",
+    more: "MORE",
+    contd: "CONT'D",
+    continued: "CONTINUED",
+    extensions: "(V.O.)|(O.S.)|(O.C.)|(CONT'D)",
+    quotes: ["“", "”"],
+    abbreviations: "mr|mrs|ms|dr|st|prof|vs|sgt|capt|lt|rev",
+    joints: "of|and|in|at|on|to|for|the",
+    articles: "the",
+  },
+  fr: {
+    common: "les|et|est|dans|une|des|pas|du|elle|vous|jour|nuit",
+    inside: "int",
+    outside: "ext",
+    markers: "",
+    times:
+      "JOUR|NUIT|MATIN|APRÈS-MIDI|SOIR|PLUS TARD|CONTINU|AUBE|CRÉPUSCULE|LEVER DU SOLEIL|COUCHER DU SOLEIL|MÊME MOMENT|LE LENDEMAIN|MIDI|MINUIT",
+    classes: {
+      ":night": "nuit|minuit",
+      ":morning": "matin|matinee",
+      ":evening": "soir|soiree",
+      ":sunrise": "aube|lever d[ue] soleil",
+      ":sunset": "crepuscule|coucher d[ue] soleil",
+    },
+    transitions:
+      "COUPE SUR :|COUPE FRANCHE :|FONDU ENCHAÎNÉ :|FONDU AU NOIR.|FONDU AU BLANC.|OUVERTURE EN FONDU :|FERMETURE EN FONDU.|RETOUR À :",
+    more: "À SUIVRE",
+    contd: "SUITE",
+    continued: "SUITE",
+    extensions: "(V.O.)|(OFF)|(SUITE)",
+    quotes: ["« ", " »"],
+    abbreviations: "mm|mgr",
+    joints: "de|du|des|à|au|aux|et|en",
+    articles: "la|le|les",
+  },
+  de: {
+    common: "der|die|und|das|ist|nicht|ein|sie|mit|ich|tag|nacht",
+    inside: "innen",
+    outside: "au(?:ss|ß)en",
+    markers: "INNEN. |AUSSEN. |INNEN/AUSSEN. ",
+    times:
+      "TAG|NACHT|MORGEN|VORMITTAG|MITTAG|NACHMITTAG|ABEND|SPÄTER|KURZ DARAUF|GLEICHZEITIG|MORGENDÄMMERUNG|ABENDDÄMMERUNG|DÄMMERUNG|SONNENAUFGANG|SONNENUNTERGANG|MITTERNACHT|AM NÄCHSTEN TAG|AM NÄCHSTEN MORGEN",
+    classes: {
+      ":night": "nachts?|mitternacht",
+      ":morning": "morgens?",
+      ":evening": "abends?",
+      ":sunrise": "morgendammerung|morgengrauen|sonnenaufgang",
+      ":sunset": "(?:abend)?dammerung|sonnenuntergang",
+    },
+    transitions:
+      "SCHNITT AUF:|SCHNITT ZU:|AUFBLENDE:|ABBLENDE.|ÜBERBLENDUNG AUF:|ÜBERBLENDUNG ZU:|BLENDE AUF:|ZURÜCK ZU:|SCHWARZBLENDE.",
+    more: "WEITER",
+    contd: "FORTS.",
+    continued: "FORTSETZUNG",
+    extensions: "(V.O.)|(OFF)|(FORTS.)",
+    quotes: ["„", "“"],
+    abbreviations: "hr|fr|nr|bzw|ca|usw|evtl|str",
+    joints: "am|an|auf|im|in|zum|zur|und|von|vom|des|der",
+    articles: "der|dem|den",
+  },
+  es: {
+    common: "el|los|las|y|es|del|una|pero|está|no|día|noche",
+    inside: "int",
+    outside: "ext",
+    markers: "",
+    times:
+      "DÍA|NOCHE|MAÑANA|TARDE|MEDIODÍA|MÁS TARDE|CONTINUO|AMANECER|ATARDECER|ANOCHECER|MADRUGADA|MEDIANOCHE|MOMENTOS DESPUÉS|AL DÍA SIGUIENTE",
+    classes: {
+      ":night": "noche|medianoche|madrugada",
+      ":morning": "manana",
+      ":evening": "anochecer",
+      ":sunrise": "amanecer|alba",
+      ":sunset": "atardecer|crepusculo|ocaso",
+    },
+    transitions:
+      "CORTE A:|FUNDIDO A:|FUNDIDO A NEGRO.|FUNDE A:|FUNDE A NEGRO.|FUNDIDO DE APERTURA:|DISOLVENCIA A:|ENCADENADO A:|VUELTA A:",
+    more: "MÁS",
+    contd: "CONT.",
+    continued: "CONTINÚA",
+    extensions: "(V.O.)|(OFF)|(CONT.)",
+    quotes: ["“", "”"],
+    abbreviations: "sr|sra|srta|dra|ud|uds",
+    joints: "de|del|y|en",
+    articles: "la|las|los|el",
+  },
+  it: {
+    common: "il|che|è|di|non|della|per|sono|gli|nel|giorno|notte",
+    inside: "int",
+    outside: "est",
+    markers: "INT. |EST. |INT./EST. ",
+    times:
+      "GIORNO|NOTTE|MATTINA|MATTINO|POMERIGGIO|SERA|PIÙ TARDI|POCO DOPO|CONTINUO|ALBA|TRAMONTO|CREPUSCOLO|MEZZOGIORNO|MEZZANOTTE|IL GIORNO DOPO",
+    classes: {
+      ":night": "notte|mezzanotte",
+      ":morning": "mattin[ao]",
+      ":evening": "sera",
+      ":sunrise": "alba",
+      ":sunset": "tramonto|crepuscolo",
+    },
+    transitions:
+      "STACCO SU:|STACCO A:|TAGLIO A:|DISSOLVENZA SU:|DISSOLVENZA A NERO.|DISSOLVENZA IN APERTURA:|DISSOLVENZA INCROCIATA:|RITORNO A:",
+    more: "SEGUE",
+    contd: "CONT.",
+    continued: "CONTINUA",
+    extensions: "(V.O.)|(F.C.)|(CONT.)",
+    quotes: ["“", "”"],
+    abbreviations: "sig|dott|avv|ing",
+    joints: "di|del|dello|della|dei|degli|delle|alla",
+    articles: "",
+  },
+  // Its small words have letters of their own, by which `case-language.ts` knows it.
+  tr: {
+    common: "",
+    inside: "(?:i\u0307?|ı)[çc]",
+    outside: "d[ıi][şs]",
+    markers: "İÇ. |DIŞ. |İÇ./DIŞ. ",
+    times:
+      "GÜN|GECE|SABAH|ÖĞLE|ÖĞLEDEN SONRA|AKŞAM|DAHA SONRA|DEVAM|ŞAFAK|GÜN DOĞUMU|GÜN BATIMI|ALACAKARANLIK|GECE YARISI|AYNI ANDA|ERTESİ GÜN|ERTESİ SABAH",
+    classes: {
+      ":night": "gece",
+      ":morning": "sabah",
+      ":evening": "aksam",
+      ":sunrise": "safak|gun dogumu",
+      ":sunset": "gun batimi|alacakaranlik",
+    },
+    transitions: "KESME:|AÇILMA:|KARARMA.|ZİNCİRLEME:|GERİ DÖNÜŞ:",
+    more: "DEVAMI VAR",
+    contd: "DEVAM",
+    continued: "DEVAM",
+    extensions: "(V.O.)|(DIŞ SES)|(DEVAM)",
+    quotes: ["“", "”"],
+    abbreviations: "av|vb",
+    joints: "ve|ile",
+    articles: "",
+  },
+} as const satisfies Readonly<Record<string, Row>>;
+
+export type ScriptLanguage = keyof typeof scriptWords;
+
+type ListName = { [Key in keyof Row]: Row[Key] extends string ? Key : never }[keyof Row];
+
+const { en, ...others } = scriptWords;
+
+const joined = (rows: readonly Row[], name: ListName): string =>
+  [...new Set(rows.flatMap((row) => row[name] || []))].join("|");
+
+/** What the rows have of one kind, for a list or a pattern. */
+export const inAllLanguages = (name: ListName): string => joined([en, ...Object.values(others)], name);
+
+/** What words are compared by: capitals are often typed without accents. */
+export const wordKey = (words: string): string =>
+  words
+    .normalize("NFD")
+    .replace(/\p{M}/gu, "")
+    .toLowerCase()
+    .replaceAll("ı", "i")
+    .replace(/\s+/g, " ")
+    .trim();
+
+export const wordKeys = (list: string): ReadonlySet<string> => new Set(list.split("|").map(wordKey));
+
+const withoutSign = (text: string): string => text.replace(/\s*[:.]$/, "");
+
+const transitions = wordKeys(joined(Object.values(others), "transitions").replace(/\s*[:.](?=\||$)/g, ""));
+
+/** Whether a line is a transition of another language than English, whose have rules of their own. */
+export const isForeignTransition = (line: string): boolean => transitions.has(wordKey(withoutSign(line)));
