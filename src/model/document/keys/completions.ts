@@ -145,10 +145,10 @@ function wordsOfOthers(
   const counts = new Map<string, number>();
   for (const other of kindOrder({ sections: edit?.analysis?.sections ?? [] }, kind)) {
     // The line that is being typed is in the analysis, too.
-    const words = other === id ? "" : inCapitals(wordsIn(other)?.trim() ?? "");
+    const words = other === id ? undefined : wordsIn(other)?.trim();
     if (words) counts.set(words, (counts.get(words) ?? 0) + 1);
   }
-  return [...counts].sort(([, a], [, b]) => b - a).map(([words]) => words);
+  return [...counts].sort(([, a], [, b]) => b - a).map(([words]) => inCapitals(words));
 }
 
 /** What other headings have as their time. In "HOUSE - KITCHEN" a room stands in its place, but for one house only. */
@@ -158,11 +158,12 @@ function timesOfOthers(paragraph: Paragraph, state: HoldsCompletions): readonly 
     const parts = lookup(state.edit?.analysis?.paragraphs, id)?.parts;
     const time = parts?.["scene/time-of-day"]?.trim();
     if (!time) return undefined;
-    const places = placesOf.get(inCapitals(time)) ?? new Set();
-    placesOf.set(inCapitals(time), places.add(parts?.["scene/location"]?.trim() ?? ""));
+    const places = placesOf.get(time) ?? new Set();
+    placesOf.set(time, places.add(parts?.["scene/location"]?.trim() ?? ""));
     return time;
   });
-  return times.filter((time) => isTimeOfDay(time) || placesOf.get(time)!.size > 1);
+  const known = new Set([...placesOf].flatMap(([time, { size }]) => (size > 1 ? inCapitals(time) : [])));
+  return times.filter((time) => known.has(time) || isTimeOfDay(time));
 }
 
 /** Enter takes the first, and must not make "SAME TIME" of "same". */
@@ -234,7 +235,7 @@ export function completions(paragraph: Paragraph, text: string, state: HoldsComp
       return { suggestions, query: direction, offset: name.length };
     }
     case ":transition": {
-      const own = wordsOfOthers(paragraph, state, (id) => paragraphById(state, id)?.content?.t);
+      const own = wordsOfOthers(paragraph, state, (id) => paragraphById(state, id)?.content?.t.toUpperCase());
       const suggestions = completionFilter(text, offered(state, "transitions", own));
       return { suggestions, query: text, offset: 0 };
     }
