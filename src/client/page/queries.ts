@@ -220,7 +220,7 @@ query(":page/surface", () => ({
     const isNarrow = layout?.["narrow?"] ?? false;
     const isProportional = font?.["proportional?"] ?? isDocument;
     const fontSize = layout?.["font-size"] ?? 16;
-    const isTouch = info?.platform === ":ios" || info?.platform === ":android";
+    const isTouch = Boolean(info?.["finger-first?"]);
     const display = (key: Keyword) => getIn(settings, [":drafts", draft?.id ?? "", key]);
     // Safe: the menu of change marks writes one of the modes there.
     const mode = (display(":changemark-mode") as ChangeMarkMode | null | undefined) ?? ":by-writer";

@@ -27,6 +27,17 @@ test.each([
   expect(found).toBe(verdict);
 });
 
+test.each([
+  ["an iPhone", safari("17.1", "iPhone; CPU iPhone OS 17_1 like Mac OS X"), 5, true],
+  ["an iPad", safari("17.1", mac), 5, true],
+  ["a Mac", safari("17.1", mac), 0, false],
+  ["a large Android tablet", chrome(120, "X11; Linux x86_64"), 10, true],
+  ["a Windows tablet with its keyboard", chrome(120), 10, false],
+])("a finger comes first on %s: %4$s", (_, userAgent, touchPoints, expected) => {
+  const info = environmentInfo(userAgent, { touchPoints, isCoarse: touchPoints > 0 });
+  expect(info["finger-first?"]).toBe(expected);
+});
+
 test("the desktop shell is never too old", () => {
   const info = environmentInfo(chrome(40), { isDesktop: true });
   expect(info).toMatchObject({ browser: ":chrome", "warn-browser?": false });

@@ -14,6 +14,8 @@ export interface EnvironmentInfo {
   readonly "win?": boolean;
   readonly "non-windows?": boolean;
   readonly "mac?": boolean;
+  /** A finger is the first pointer, and the keyboard mostly one on the screen. */
+  readonly "finger-first?": boolean;
   readonly "popover-api?": boolean;
   /** Too old to run the client; missing in our own apps, which bring their browser. */
   readonly "unsupported-browser?"?: boolean;
@@ -53,7 +55,7 @@ function isLower(version: string, minimum: string): boolean {
 
 export function environmentInfo(
   userAgent: string,
-  { isIos = false, isDesktop = false, hasPopoverApi = true } = {},
+  { isIos = false, isDesktop = false, hasPopoverApi = true, touchPoints = 0, isCoarse = false } = {},
 ): EnvironmentInfo {
   const found = browsers.find(([name, isIt]) => (isDesktop ? name === ":chrome" : isIt.test(userAgent)));
   const [browser, , version, minimum] = found ?? [":other" as const, undefined, /(?!)/, "0"];
@@ -68,6 +70,9 @@ export function environmentInfo(
           : userAgent.includes("Android")
             ? ":android"
             : ":other";
+  // Tablets call themselves computers. On Windows some say "coarse" with their keyboard on.
+  const isTablet =
+    platform === ":mac" ? touchPoints > 1 : platform === ":other" && userAgent.includes("Linux") && isCoarse;
   const isApp = isIos || isDesktop;
   const isWellTested = browser === ":chrome" || browser === ":firefox" || browser === ":safari";
   return {
@@ -77,6 +82,7 @@ export function environmentInfo(
     "win?": platform === ":win",
     "non-windows?": platform !== ":win",
     "mac?": platform === ":mac",
+    "finger-first?": platform === ":ios" || platform === ":android" || isTablet,
     "popover-api?": hasPopoverApi,
     ...(isApp ? {} : { "unsupported-browser?": isLower(browserVersion, minimum) }),
     "warn-browser?": !isApp && !isWellTested && platform !== ":ios",

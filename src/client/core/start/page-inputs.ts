@@ -25,6 +25,9 @@ export interface PageInputs {
   readonly isIos: boolean;
   readonly isDesktop: boolean;
   readonly hasPopoverApi: boolean;
+  readonly touchPoints: number;
+  /** The pointer is no fine one. */
+  readonly isCoarse: boolean;
   /** Missing in builds that don't have the switch. */
   readonly hasEntityCache: boolean | undefined;
   readonly colorScheme: "night" | "day";
@@ -128,6 +131,8 @@ export function readPageInputs(window: Window & typeof globalThis): PageInputs {
     isIos,
     isDesktop,
     hasPopoverApi: "showPopover" in window.HTMLElement.prototype,
+    touchPoints: navigator.maxTouchPoints,
+    isCoarse: window.matchMedia("(pointer: coarse)").matches,
     hasEntityCache:
       environment === "dev" || environment === "test"
         ? stored(window, "entity-cache-enabled") === "true"

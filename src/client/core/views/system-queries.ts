@@ -14,6 +14,7 @@ declare module "./queries" {
     ":system/desktop?": () => boolean | undefined;
     /** In the desktop shell or the iOS app. */
     ":system/app?": () => boolean | undefined;
+    ":system/finger-first?": () => boolean | undefined;
     ":system/platform": () => PlatformName | undefined;
     ":system/platform?": (platform: PlatformName) => boolean;
     /** The browser is too old to write in. */
@@ -29,6 +30,7 @@ query(":system/dev?", () => ({ inputs: [], derive: () => isDevelopment }));
 query(":system/ios?", () => [":env-info", ":ios?"]);
 query(":system/desktop?", () => [":env-info", ":desktop?"]);
 query(":system/app?", () => [":env-info", ":app?"]);
+query(":system/finger-first?", () => [":env-info", ":finger-first?"]);
 query(":system/platform", () => [":env-info", ":platform"]);
 query(":system/platform?", (platform) => ({
   inputs: [question(":system/platform")],

@@ -1,3 +1,4 @@
+import { isApplePlatform } from "@client/core/start/environment";
 import { useQuery } from "@client/core/views/view";
 import { type ReactNode, useRef } from "react";
 
@@ -9,8 +10,8 @@ export function useFileDialog(
   onFiles: (files: readonly File[]) => void,
 ): { readonly open: () => void; readonly input: ReactNode } {
   const input = useRef<HTMLInputElement>(null);
-  // Its picker greys out every file whose extension the system doesn't know.
-  const takesAny = useQuery(":system/platform?", ":ios");
+  // The picker of an iPhone or iPad greys out every file whose extension the system doesn't know.
+  const takesAny = Boolean(useQuery(":system/finger-first?")) && isApplePlatform;
   return {
     open: () => input.current?.click(),
     input: (
