@@ -1,6 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { openAlone } from "./browser";
+import { keyboardOverPage } from "./gestures";
 
 let page: Page;
 beforeAll(async () => {
@@ -379,6 +380,47 @@ describe("panels", () => {
       const { y, height } = (await overlays().getByRole(role).boundingBox())!;
       return edge === "top" ? y >= anchor.y + anchor.height : y >= 0 && y + height <= anchor.y + 4;
     }).toBe(true);
+  });
+
+  const openers = {
+    "a right click": (opener: Locator) => opener.click({ button: "right" }),
+    "a button": (opener: Locator) => opener.click(),
+    "a submenu of 40 entries": async (opener: Locator) => {
+      await opener.click();
+      await overlays().getByText("Move to").click();
+    },
+  };
+  test.each(
+    Object.entries(openers).flatMap(([name, open]) => [
+      [name, "", 0, open] as const,
+      [name, " above a keyboard", 400, open] as const,
+    ]),
+  )("every entry of %s low in the window%s is in reach", async (name, _, covered, open) => {
+    await page.evaluate(keyboardOverPage);
+    const opener = name === "a right click" ? page.getByText("Right click") : button("The same by a button");
+    await opener.evaluate((element, bottom) => {
+      const place = { position: "fixed", bottom: `${bottom}px`, zIndex: 1 };
+      Object.assign(element.style, place);
+    }, covered + 60);
+    await open(opener);
+    // The keyboard comes up while the menu is open.
+    await page.evaluate(`cover(${covered}); scrollTo(0, 0)`);
+    const menu = overlays().getByRole("menu").last();
+    await eventually(() =>
+      menu.evaluate((element, bottom) => {
+        const entries = [...element.querySelectorAll('[role^="menuitem"]')];
+        const isSeen = (entry: Element) => {
+          entry.scrollIntoView({ block: "nearest" });
+          const box = entry.getBoundingClientRect();
+          const at = document.elementFromPoint(box.x + 20, box.y + box.height / 2);
+          return box.top >= 0 && box.bottom <= bottom && entry.contains(at);
+        };
+        return entries.length > 8 && entries.every(isSeen);
+      }, 900 - covered),
+    ).toBe(true);
+    // A second click on the button must not choose the last entry.
+    const [{ y, height }, { y: top }] = [(await menu.boundingBox())!, (await opener.boundingBox())!];
+    if (name === "a button") expect(y + height).toBeLessThanOrEqual(top);
   });
 
   test("a list goes along with a field that slides on while it opens", async () => {

@@ -2,7 +2,7 @@ import { field, newScript } from "@service/test-client";
 import { devices, type Locator, type Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { button, keyboardOverPage, patient, press, sees } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
@@ -338,19 +338,6 @@ test("on a phone the text in which something is undone or found comes into sight
   await page.locator("#page-container .found.target").waitFor();
   await saved().toBe("Rain");
 });
-
-/** Runs in the page. An iPhone tells only here what its keyboard covers, and moves the page up behind it. */
-function keyboardOverPage() {
-  const view = Object.assign(new EventTarget(), { scale: 1, width: 400, height: 1000, offsetTop: 0 });
-  Object.defineProperty(window, "visualViewport", { value: view });
-  const show = (changed: Partial<typeof view>, type: string) => {
-    Object.assign(view, changed);
-    view.dispatchEvent(new Event(type));
-  };
-  const cover = (height: number) =>
-    show({ height: innerHeight - height, offsetTop: height && 150 }, "resize");
-  Object.assign(window, { cover, scrollTo: () => setTimeout(show, 0, { offsetTop: 0 }, "scroll") });
-}
 
 test("a keyboard that lies over the page covers neither the written line nor the bar", async () => {
   const writer = await Writer.signUp(product);

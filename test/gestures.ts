@@ -71,3 +71,16 @@ export async function drop(page: Page, files: Readonly<Record<string, string | U
   }, given);
   await page.locator(".desk-drop-zone").dispatchEvent("drop", { dataTransfer });
 }
+
+/** Runs in the page. An iPhone tells only here what its keyboard covers, and moves the page up behind it. */
+export function keyboardOverPage() {
+  const view = Object.assign(new EventTarget(), { scale: 1, width: 400, height: 1000, offsetTop: 0 });
+  Object.defineProperty(window, "visualViewport", { value: view });
+  const show = (changed: Partial<typeof view>, type: string) => {
+    Object.assign(view, changed);
+    view.dispatchEvent(new Event(type));
+  };
+  const cover = (height: number) =>
+    show({ height: innerHeight - height, offsetTop: height && 150 }, "resize");
+  Object.assign(window, { cover, scrollTo: () => setTimeout(show, 0, { offsetTop: 0 }, "scroll") });
+}

@@ -1,22 +1,13 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { useEscape } from "@client/ui/overlays/escape";
-import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
-import { type CSSProperties, useEffect, useRef } from "react";
+import { Popover } from "@client/ui/overlays/Popover";
+import { useEffect, useRef } from "react";
 import type { Suggestions } from "./state";
 
 const MOST_SUGGESTIONS = 10;
-/** A word below this share of the window gets its list above. */
-const LOW = 0.65;
-const HALF_WIDTH = 104;
-
-function placeBeside({ bottom, left, right }: Suggestions["selection-pos"]): CSSProperties {
-  const { innerWidth: width, innerHeight: height } = window;
-  const centre = Math.max(HALF_WIDTH, Math.min(width - HALF_WIDTH, (left + right) / 2));
-  return bottom > LOW * height
-    ? { left: centre, bottom: height - bottom, marginBottom: "1.6em", maxHeight: bottom - 32 }
-    : { left: centre, top: bottom, maxHeight: height - bottom - 8 };
-}
+/** A right click names only its own height; a list above it leaves the pointed line free. */
+const LINE = 24;
 
 /** It never has the keyboard: whoever types on, types into the text. */
 function Corrections({ popover }: { readonly popover: Suggestions }) {
@@ -45,7 +36,6 @@ function Corrections({ popover }: { readonly popover: Suggestions }) {
       role="menu"
       aria-label={text("spellcheck/suggestions", "Spelling suggestions")}
       className="spelling-popover"
-      style={placeBeside(popover["selection-pos"])}
       onMouseDown={(press) => press.preventDefault()}
     >
       {suggestions.map((suggestion) =>
@@ -64,9 +54,20 @@ function Corrections({ popover }: { readonly popover: Suggestions }) {
 
 export function SuggestionPopover() {
   const popover = useQuery(":spellcheck/popover");
-  return popover ? (
-    <OverlayLayer>
+  if (!popover) return null;
+  const { top, bottom, ...sides } = popover["selection-pos"];
+  return (
+    <Popover
+      open
+      anchor={null}
+      anchorCorner="bottom center"
+      popoverCorner="top center"
+      contextMenuCoords={{ ...sides, top: Math.min(top, bottom - LINE), bottom }}
+      zIndex={10000}
+      autoFlip
+      preventOverflow
+    >
       <Corrections popover={popover} />
-    </OverlayLayer>
-  ) : null;
+    </Popover>
+  );
 }

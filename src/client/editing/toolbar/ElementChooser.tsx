@@ -2,6 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
+import { followSight, windowInSight } from "@client/core/window/sight";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -239,12 +240,11 @@ function OpenElementBar({ id, orderPath }: BarProps) {
     const place = () => {
       const box = textBoxOf(id);
       const end = (box?.getBoundingClientRect().bottom ?? 0) + height;
-      const [at, of] = end < window.innerHeight - TOOLBAR_ROOM ? below : above;
+      const [at, of] = end < windowInSight(window).bottom - TOOLBAR_ROOM ? below : above;
       positionAtAnchor(at, of, box, bar.current, [0, at === "top left" ? -8 : -4], { keepInWindow: true });
     };
     place();
-    window.addEventListener("scroll", place, { capture: true, passive: true });
-    return () => window.removeEventListener("scroll", place, { capture: true });
+    return followSight(window, place);
   }, [id]);
 
   return (

@@ -1,8 +1,9 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { followSight } from "@client/core/window/sight";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
-import { positionAtAnchor } from "@client/ui/overlays/position";
+import { boxAt, positionAtAnchor } from "@client/ui/overlays/position";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
@@ -42,16 +43,13 @@ export function AtSelection({
   useLayoutEffect(() => {
     const place = () => {
       const scrolled = measuredAt === undefined ? 0 : (textTop() ?? measuredAt) - measuredAt;
-      const anchor = rect
-        ? ([rect.left - OVERHANG, rect.top + scrolled] as const)
-        : id && textBoxOf(id, field);
+      const anchor = rect ? boxAt(rect.left - OVERHANG, rect.top + scrolled) : id && textBoxOf(id, field);
       const [anchorCorner, corner] =
         isBelow && !rect ? (["bottom left", "top left"] as const) : (["top left", "bottom left"] as const);
       positionAtAnchor(anchorCorner, corner, anchor || null, bar.current, [0, -GAP], { keepInWindow: true });
     };
     place();
-    window.addEventListener("scroll", place, { capture: true, passive: true });
-    return () => window.removeEventListener("scroll", place, { capture: true });
+    return followSight(window, place);
   });
   return (
     <Bar

@@ -1,21 +1,22 @@
 import { event } from "@client/core/loop/events";
+import { isApplePlatform } from "@client/core/start/environment";
 import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
 import { kindIcon } from "@client/editing/toolbar/ElementChooser";
 import { Tool } from "@client/editing/toolbar/Tool";
 import { offsetAtPoint } from "@client/richtext/text-offsets";
 import { Icon } from "@client/ui/icons/Icon";
-import { menuAt } from "@client/ui/overlays/ContextMenu";
+import { menuPlace } from "@client/ui/overlays/ContextMenu";
 import { lookup, ValueSet } from "@model/data";
 import { elementKindTable } from "@model/document/element-kinds";
 import { type MouseEvent, memo } from "react";
 import type { AtParagraph } from "../places";
 import { paragraphMenuItems } from "./paragraph-menu";
 
-function openMenu(app: App, { id, orderPath }: AtParagraph, x: number, y: number) {
+function openMenu(app: App, { id, orderPath }: AtParagraph, click: MouseEvent) {
   const paragraph = answerNow(app, ":paragraph-raw", id);
   if (!paragraph) return;
-  const menu = menuAt(x, y, paragraphMenuItems(app, paragraph, orderPath));
-  app.dispatch(event(":ui/context-menu", { ...menu, "paragraph-id": id }));
+  const items = paragraphMenuItems(app, paragraph, orderPath);
+  app.dispatch(event(":ui/context-menu", { ...menuPlace(click), items, "paragraph-id": id }));
 }
 
 /** Asks for the corrections of the misspelled word under the pointer; false where there is none. */
@@ -43,6 +44,12 @@ function offerCorrections(
   return true;
 }
 
+/** Safari makes no right click of a long touch, and doesn't always name the pointer. */
+const isByFinger = ({ nativeEvent }: MouseEvent): boolean =>
+  nativeEvent instanceof PointerEvent && nativeEvent.pointerType
+    ? nativeEvent.pointerType === "touch"
+    : !isApplePlatform;
+
 /**
  * A right click on a paragraph. The browser keeps its own menu where only that one helps: over selected text,
  * for a long touch, and with Shift.
@@ -54,12 +61,12 @@ export function offerParagraphMenu(app: App, at: AtParagraph, click: MouseEvent)
   const { isEditable, isTouch } = answerNow(app, ":page/surface");
   const isInEditor = target.closest("[contenteditable=true]") !== null;
   const isSelected = answerNow(app, ":selected?", at.id) || (isInEditor && !getSelection()?.isCollapsed);
-  if (!isEditable || isTouch || click.shiftKey) return;
+  if (!isEditable || (isTouch && isByFinger(click)) || click.shiftKey) return;
   const isCorrecting = target.closest(".spelling") !== null && offerCorrections(app, at, click);
   if (isSelected && !isCorrecting) return;
   click.preventDefault();
   click.stopPropagation();
-  if (!isCorrecting) openMenu(app, at, click.clientX, click.clientY);
+  if (!isCorrecting) openMenu(app, at, click);
 }
 
 const KindButton = memo(function KindButton(at: AtParagraph) {
@@ -81,10 +88,7 @@ const KindButton = memo(function KindButton(at: AtParagraph) {
         press.preventDefault();
         app.dispatch(event(":focus/expand-hover", true));
       }}
-      onClick={({ currentTarget }) => {
-        const { left, bottom } = currentTarget.getBoundingClientRect();
-        openMenu(app, at, left, bottom);
-      }}
+      onClick={(click) => openMenu(app, at, click)}
     >
       <Icon icon={kindIcon(kind)} size={16} noColor />
     </button>
@@ -110,10 +114,7 @@ export function ElementMenuTool() {
       icon=":ui/more"
       label={app.text("element-menu/open", "Element menu")}
       aria-haspopup="menu"
-      onClick={({ currentTarget }: MouseEvent) => {
-        const { left, top } = currentTarget.getBoundingClientRect();
-        openMenu(app, { id, orderPath }, left, top);
-      }}
+      onClick={(click: MouseEvent) => openMenu(app, { id, orderPath }, click)}
     />
   );
 }

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { followSight } from "@client/core/window/sight";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { positionAtAnchor } from "@client/ui/overlays/position";
 import { getIn } from "@model/data";
@@ -36,11 +37,13 @@ export function PlaceholderPanel() {
   const panel = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const box = field && document.querySelector(`.title-box.is-${field.slice(1)}`);
-    if (!box || !panel.current) return;
+    if (!box || !panel.current) return undefined;
     const { top } = box.getBoundingClientRect();
     // Above the contact details there is room; what stands at the top has none but below.
     const [at, of] = top > panel.current.offsetHeight + TOP_ROOM ? above : below;
-    positionAtAnchor(at, of, box, panel.current, [0, -GAP], { keepInWindow: true });
+    const place = () => positionAtAnchor(at, of, box, panel.current, [0, -GAP], { keepInWindow: true });
+    place();
+    return followSight(window, place);
   }, [field]);
   if (!field) return null;
   const reportCaret = ({ currentTarget }: SyntheticEvent<HTMLTextAreaElement>) =>

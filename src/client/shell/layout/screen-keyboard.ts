@@ -1,6 +1,7 @@
 import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { windowInSight } from "@client/core/window/sight";
 import { currentOrder } from "@client/editing/focus/focus-ops";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { equal } from "@model/data";
@@ -37,9 +38,9 @@ listenOnPage(({ dispatch, platform: { window } }) => {
   if (!view) return;
   const { style } = document.documentElement;
   const follow = () => {
-    const keyboard = window.innerHeight - view.height;
-    const isCovered = view.scale === 1 && keyboard >= LEAST_KEYBOARD && view.height >= LEAST_ROOM;
-    if (isCovered) style.setProperty("--keyboard", `${Math.max(0, keyboard - view.offsetTop)}px`);
+    const { top, bottom } = windowInSight(window);
+    const isCovered = window.innerHeight - (bottom - top) >= LEAST_KEYBOARD && bottom - top >= LEAST_ROOM;
+    if (isCovered) style.setProperty("--keyboard", `${window.innerHeight - bottom}px`);
     else style.removeProperty("--keyboard");
     return isCovered;
   };

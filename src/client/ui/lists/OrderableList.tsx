@@ -3,7 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { equal, type Keyword } from "@model/data";
 import type { CSSProperties, DragEvent, MouseEvent, ReactNode } from "react";
 import type { Setting } from "../interface-state";
-import { menuAt } from "../overlays/ContextMenu";
+import { menuPlace } from "../overlays/ContextMenu";
 import { orderEntries } from "../overlays/move-entries";
 import { useOpen } from "../overlays/open-flag";
 import { classes } from "../styles/colors";
@@ -110,7 +110,7 @@ export function OrderableItem<Id extends string>(props: ItemProps<Id>) {
     if (!order || itemId === null || props.isFixed || isInField || click.isDefaultPrevented()) return;
     click.preventDefault();
     const items = orderEntries(text, itemId, order, (after) => props.onDrop(after, itemId));
-    dispatch(event(":ui/context-menu", menuAt(click.clientX, click.clientY, items)));
+    dispatch(event(":ui/context-menu", { ...menuPlace(click), items }));
   };
   const leave = () => isOver && dispatch(event(":ui/toggle-off", { flag }));
   return (

@@ -7,12 +7,13 @@ import type { MenuItems } from "./menu-item";
 import { OverlayLayer } from "./OverlayLayer";
 import { Popover } from "./Popover";
 
-/** A menu at a place of the window; low down it opens upwards. */
-export const menuAt = (x: number, y: number, items: MenuItems | null | undefined): ContextMenuState => ({
-  position: [x, y],
-  items,
-  "above?": 0.65 * window.innerHeight < y,
-});
+/** Where a menu opens: below the pressed button, else at the pointer. */
+export function menuPlace(click: MouseEvent): Pick<ContextMenuState, "position" | "button-height"> {
+  const { clientX, clientY, currentTarget, type } = click;
+  if (type === "contextmenu" || !currentTarget.matches("button")) return { position: [clientX, clientY] };
+  const { left, bottom, height } = currentTarget.getBoundingClientRect();
+  return { position: [left, bottom], "button-height": height };
+}
 
 /** For an element's right click: opens these entries at the pointer. `extra` is laid over what the menu is told. */
 export function useContextMenu(
@@ -23,7 +24,7 @@ export function useContextMenu(
   return (click) => {
     click.stopPropagation();
     click.preventDefault();
-    dispatch(event(":ui/context-menu", { ...menuAt(click.clientX, click.clientY, items), ...extra }));
+    dispatch(event(":ui/context-menu", { ...menuPlace(click), items, ...extra }));
   };
 }
 
@@ -32,16 +33,19 @@ export function ContextMenu() {
   const menu = useQuery(":ui/context-menu");
   if (!menu) return null;
   const close = event(":ui/context-menu", null);
-  const edge = menu["above?"] ? "bottom left" : "top left";
+  const [x, y] = menu.position;
   return (
     <OverlayLayer isTopmost>
       <Popover
+        // The next menu finds its own side.
+        key={`${x} ${y}`}
         open=":context-menu?"
         anchor={null}
-        anchorCorner={edge}
-        popoverCorner={edge}
-        contextMenuCoords={menu.position}
+        anchorCorner="bottom left"
+        popoverCorner="top left"
+        contextMenuCoords={{ left: x, right: x, top: y - (menu["button-height"] ?? 0), bottom: y }}
         shadowEvent={close}
+        fitAbove
         preventOverflow
       >
         <Menu items={menu.items ?? []} shadowEvent={close} parentFlag=":context-menu?" />

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
-import { useApp } from "@client/core/views/view";
+import { useApp, useQuery } from "@client/core/views/view";
+import { type Box, followSight, windowInSight } from "@client/core/window/sight";
 import {
   type CSSProperties,
   type MouseEvent,
@@ -18,10 +19,9 @@ import { type Flag, type OpenFlag, useClose, useOpen } from "./open-flag";
 import { useTabInside } from "./panel-focus";
 import {
   type Corner,
+  EDGE,
   type FlipOptions,
   nudgeOf,
-  onEdge,
-  type Placement,
   type Point,
   placePopover,
   popoverPositionArea,
@@ -29,11 +29,9 @@ import {
 } from "./position";
 
 export type PopoverOptions = FlipOptions & {
-  /** A point of the window to open at, instead of the anchor. */
-  readonly contextMenuCoords?: Point | undefined;
+  /** A place in the window to open at, instead of the anchor. */
+  readonly contextMenuCoords?: Box | undefined;
   readonly offset?: Point | undefined;
-  /** For a list under its field: it goes above when it doesn't fit and there is more room. */
-  readonly fitAbove?: boolean | undefined;
   /** The panel is as wide as its anchor. */
   readonly matchWidth?: boolean | undefined;
   /** A click outside the panel closes it. */
@@ -89,7 +87,13 @@ export function Popover(props: PopoverProps) {
     props.sideAttached ||
     props.contextMenuCoords !== undefined ||
     props.offset !== undefined;
-  return needsOwnRules || !placesPopovers() ? <LegacyPopover {...props} /> : <AnchoredPopover {...props} />;
+  // The browser would place it under the keyboard on the screen.
+  const isFingerFirst = useQuery(":system/finger-first?");
+  return needsOwnRules || isFingerFirst || !placesPopovers() ? (
+    <LegacyPopover {...props} />
+  ) : (
+    <AnchoredPopover {...props} />
+  );
 }
 
 type AroundProps = Omit<PopoverProps, "anchor"> & { readonly content: ReactNode };
@@ -181,8 +185,7 @@ function PlacedPanel(props: PanelProps) {
     place();
     const sizes = new ResizeObserver(place);
     sizes.observe(element);
-    window.addEventListener("resize", place);
-    window.addEventListener("scroll", place, { capture: true, passive: true });
+    const stopFollowing = followSight(window, place);
     // What holds the anchor may still be sliding in.
     window.addEventListener("transitionend", place);
     let frame = 0;
@@ -192,8 +195,7 @@ function PlacedPanel(props: PanelProps) {
     }, renderDelay);
     return () => {
       sizes.disconnect();
-      window.removeEventListener("resize", place);
-      window.removeEventListener("scroll", place, { capture: true });
+      stopFollowing();
       window.removeEventListener("transitionend", place);
       clearTimeout(timer);
       cancelAnimationFrame(frame);
@@ -201,7 +203,7 @@ function PlacedPanel(props: PanelProps) {
   }, [renderDelay]);
 
   // A panel that takes another anchor or point, as the next context menu does, moves there.
-  const at = `${props.contextMenuCoords}`;
+  const at = JSON.stringify(props.contextMenuCoords);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the place is read from the latest props
   useLayoutEffect(() => placePanel(panel.current!, latest.current), [at, anchor]);
 
@@ -226,21 +228,22 @@ function PlacedPanel(props: PanelProps) {
 }
 
 function placePanel(panel: HTMLElement, props: PanelProps): void {
-  const anchor = elementOf(props.anchor);
-  const box = anchor?.getBoundingClientRect();
-  const point = props.contextMenuCoords ?? (box && ([box.right, box.bottom] as const));
-  if (props.matchWidth && box) panel.style.width = `${box.width}px`;
-  const { anchorCorner, popoverCorner, room } =
-    (props.fitAbove && box && placeAbove(panel, box, props)) ||
-    placePopover(
-      props.anchorCorner,
-      props.popoverCorner,
-      point,
-      [window.innerWidth, window.innerHeight],
-      props,
-      panel.offsetHeight,
-    );
-  if (props.preventOverflow && room !== undefined) panel.style.maxHeight = `${Math.max(room, 0)}px`;
+  const anchor = props.contextMenuCoords ?? elementOf(props.anchor);
+  const box = anchor instanceof Element ? anchor.getBoundingClientRect() : (anchor ?? undefined);
+  if (props.matchWidth && box) panel.style.width = `${box.right - box.left}px`;
+  const sight = windowInSight(window);
+  const { anchorCorner, popoverCorner, room } = placePopover(
+    props.anchorCorner,
+    props.popoverCorner,
+    box,
+    sight,
+    props,
+    // A list that went above stays there while a filter makes it shorter.
+    panel.dataset["above"] === undefined ? heightOf(panel) : Infinity,
+  );
+  if (popoverCorner.startsWith("bottom")) panel.dataset["above"] = "";
+  const most = (props.preventOverflow ? room : undefined) ?? sight.bottom - sight.top - 2 * EDGE;
+  panel.style.maxHeight = `${Math.max(most, 0)}px`;
   const [dx, dy] = props.offset ?? [0, 0];
   // The pixel between panel and anchor counts from the window, the offset away from the anchor's corner.
   const [x, y] = nudgeOf(anchorCorner, popoverCorner);
@@ -248,26 +251,12 @@ function placePanel(panel: HTMLElement, props: PanelProps): void {
     dx + (anchorCorner.endsWith("right") ? -x : x),
     dy + (anchorCorner.startsWith("bottom") ? -y : y),
   ] as const;
-  positionAtAnchor(anchorCorner, popoverCorner, props.contextMenuCoords ?? anchor, panel, offset, {
-    keepInWindow: true,
-  });
+  positionAtAnchor(anchorCorner, popoverCorner, anchor, panel, offset, { keepInWindow: true });
 }
 
-/** A list that went above stays there while a filter makes it shorter. */
-function placeAbove(panel: HTMLElement, anchor: DOMRect, props: PanelProps): Placement | undefined {
-  const [above, below] = [anchor.top - 4, window.innerHeight - anchor.bottom - 4];
-  const height = Math.max(
-    panel.offsetHeight,
-    props.preventOverflow ? (panel.firstElementChild?.scrollHeight ?? 0) : 0,
-  );
-  if (height > below && above > below) panel.dataset.above = "";
-  if (panel.dataset.above === undefined) return undefined;
-  return {
-    anchorCorner: onEdge("top", props.anchorCorner),
-    popoverCorner: onEdge("bottom", props.popoverCorner),
-    room: above,
-  };
-}
+/** With what is scrolled out of sight in its list. */
+const heightOf = (panel: HTMLElement): number =>
+  Math.max(panel.offsetHeight, panel.firstElementChild?.scrollHeight ?? 0);
 
 /** Shows the panel in the browser's own popover layer, beside the anchor when that is in the page. */
 function showOrHidePopover(

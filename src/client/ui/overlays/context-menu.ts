@@ -4,12 +4,12 @@ import { isEmptyMap } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { MenuItems } from "./menu-item";
 
-/** The menu at the pointer, as a right click opens it. */
+/** The menu that a right click opens at the pointer, or a button below itself. */
 export type ContextMenuState = {
   readonly position: readonly [x: number, y: number];
+  /** Of the button that ends at the position; a menu that goes up leaves it free. */
+  readonly "button-height"?: number;
   readonly items?: MenuItems | null | undefined;
-  /** Opens upwards, since the pointer is low in the window. */
-  readonly "above?"?: boolean;
   readonly "paragraph-id"?: ParagraphId;
 };
 

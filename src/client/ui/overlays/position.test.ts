@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { type Corner, type FlipOptions, placePopover, popoverPositionArea } from "./position";
+import { boxAt, type Corner, type FlipOptions, placePopover, popoverPositionArea } from "./position";
 
-const window = [1000, 1000] as const;
+const sight = { left: 0, top: 0, right: 1000, bottom: 1000 };
 
 test.each<[string, Corner, Corner, readonly [number, number], FlipOptions, Corner, Corner]>([
   [
@@ -51,25 +51,28 @@ test.each<[string, Corner, Corner, readonly [number, number], FlipOptions, Corne
     "top left",
   ],
 ])("a panel %s", (_, anchor, popover, point, options, anchorAfter, popoverAfter) => {
-  const placed = placePopover(anchor, popover, point, window, options);
+  const placed = placePopover(anchor, popover, boxAt(...point), sight, options);
   expect([placed.anchorCorner, placed.popoverCorner]).toEqual([anchorAfter, popoverAfter]);
 });
 
-test("turns up when the panel doesn't fit below, unless its height is limited", () => {
-  const place = (options: FlipOptions) =>
-    placePopover("bottom left", "top left", [500, 600], window, { autoFlip: true, ...options }, 500)
-      .popoverCorner;
-  expect(place({})).toBe("bottom left");
-  expect(place({ preventOverflow: true })).toBe("top left");
+test.each<[string, y: number, height: number, FlipOptions, Corner]>([
+  ["doesn't fit below", 600, 500, { autoFlip: true }, "bottom left"],
+  ["fits better above", 600, 700, { autoFlip: true, preventOverflow: true }, "bottom left"],
+  ["fits nowhere, with more room below", 400, 700, { autoFlip: true }, "top left"],
+  ["fits below its low field", 800, 150, { fitAbove: true }, "top left"],
+  ["doesn't fit below its field", 800, 250, { fitAbove: true }, "bottom left"],
+])("a panel that %s", (_, y, height, options, corner) => {
+  const placed = placePopover("bottom left", "top left", boxAt(500, y), sight, options, height);
+  expect(placed.popoverCorner).toBe(corner);
 });
 
 test.each<[Corner, number]>([
   ["top left", 296],
-  ["bottom left", 496],
-])("the room of a panel held at its %s", (corner, room) => {
-  expect(placePopover("bottom left", corner, [0, 500], [1000, 800], { preventOverflow: true }).room).toBe(
-    room,
-  );
+  ["bottom left", 396],
+])("the room of a panel held at its %s, while a keyboard covers the rest", (corner, room) => {
+  const seen = { left: 0, top: 100, right: 1000, bottom: 800 };
+  const placed = placePopover("bottom left", corner, boxAt(0, 500), seen, { preventOverflow: true });
+  expect(placed.room).toBe(room);
 });
 
 test("a pair of corners that nobody listed opens below on the right", () => {

@@ -1,3 +1,5 @@
+import { type Box, windowInSight } from "@client/core/window/sight";
+
 /** A point of a box: the vertical word comes first. */
 export type Corner = `${"top" | "bottom"} ${"left" | "center" | "right"}`;
 export type Point = readonly [x: number, y: number];
@@ -48,24 +50,34 @@ const nudges: Readonly<Record<string, Point>> = {
 export const nudgeOf = (anchor: Corner, popover: Corner): Point => nudges[`${anchor}, ${popover}`] ?? [0, 0];
 
 export type FlipOptions = {
+  /** Turns away from the edges of the window. */
   readonly autoFlip?: boolean | undefined;
+  /** For a list under its field: it goes above only when it doesn't fit below and there is more room. */
+  readonly fitAbove?: boolean | undefined;
   /** The panel stands beside its anchor, as a submenu does: it keeps to the same edge when it turns. */
   readonly sideAttached?: boolean | undefined;
   readonly flipHorizontalAttach?: boolean | undefined;
   readonly preventOverflow?: boolean | undefined;
 };
 
+/** Between a panel and the edge of the window. */
+export const EDGE = 4;
+
 type Zones = Readonly<Record<"top" | "bottom" | "left" | "right", boolean>>;
 
-/** Which edges of the window the anchor's lower right point is near. */
-function zonesOf(point: Point | undefined, [width, height]: Point, panelHeight: number | undefined): Zones {
-  if (!point) return { top: false, bottom: false, left: false, right: false };
-  const [x, y] = point;
+/** Which edges of what is in sight the anchor is near, for a panel of this height. */
+function zonesOf(anchor: Box | undefined, sight: Box, options: FlipOptions, panelHeight: number): Zones {
+  if (!anchor) return { top: false, bottom: false, left: false, right: false };
+  const { autoFlip: flips = false, fitAbove = false } = options;
+  const [above, below] = [anchor.top - sight.top, sight.bottom - anchor.bottom];
+  const x = (anchor.right - sight.left) / (sight.right - sight.left);
+  const y = (anchor.bottom - sight.top) / (sight.bottom - sight.top);
+  const lacksRoom = below - EDGE < panelHeight && below < above;
   return {
-    top: y <= 0.33 * height,
-    bottom: y >= 0.65 * height || (panelHeight !== undefined && height - y < panelHeight),
-    right: x >= 0.85 * width,
-    left: x <= 0.15 * width,
+    top: flips && y <= 0.33,
+    bottom: (flips && y >= 0.65) || ((flips || fitAbove) && lacksRoom),
+    right: flips && x >= 0.85,
+    left: flips && x <= 0.15,
   };
 }
 
@@ -76,9 +88,6 @@ const turn = (
   // Safe: a word only ever gives way to another word of its kind.
   turns.reduce<string>((text, [when, from, to]) => (when ? text.replace(from, to) : text), corner) as Corner;
 
-export const onEdge = (edge: "top" | "bottom", corner: Corner): Corner =>
-  turn(corner, [[true, edge === "top" ? "bottom" : "top", edge]]);
-
 export type Placement = {
   readonly anchorCorner: Corner;
   readonly popoverCorner: Corner;
@@ -86,46 +95,46 @@ export type Placement = {
   readonly room: number | undefined;
 };
 
-/** Where a panel goes near the edges of the window. The steps follow each other and see what the last one left. */
+/** Where a panel goes near the edges of what is in sight. The steps follow each other and see what the last one left. */
 export function placePopover(
   anchorCorner: Corner,
   popoverCorner: Corner,
-  point: Point | undefined,
-  window: Point,
+  anchor: Box | undefined,
+  sight: Box,
   options: FlipOptions,
-  panelHeight?: number,
+  panelHeight = 0,
 ): Placement {
-  const near = zonesOf(point, window, options.preventOverflow ? undefined : panelHeight);
+  const near = zonesOf(anchor, sight, options, panelHeight);
   const isBeside = Boolean(options.sideAttached);
   const turnsSides = Boolean(options.flipHorizontalAttach);
-  const anchor = options.autoFlip
-    ? turn(anchorCorner, [
-        [near.bottom && !isBeside, "bottom", "top"],
-        [near.bottom && isBeside, "top", "bottom"],
-        [near.top && !isBeside, "top", "bottom"],
-        [near.top && isBeside, "bottom", "top"],
-        [near.right && turnsSides, "left", "right"],
-        [near.right && turnsSides, "right", "left"],
-        [near.left && turnsSides, "right", "left"],
-      ])
-    : anchorCorner;
-  const popover = options.autoFlip
-    ? turn(popoverCorner, [
-        [near.bottom, "top", "bottom"],
-        [near.top, "bottom", "top"],
-        [near.right, "left", "right"],
-        [near.left, "right", "left"],
-      ])
-    : popoverCorner;
-  const y = point?.[1];
-  const room = y === undefined ? undefined : popover.startsWith("bottom") ? y - 4 : window[1] - y - 4;
-  return { anchorCorner: anchor, popoverCorner: popover, room };
+  const held = turn(anchorCorner, [
+    [near.bottom && !isBeside, "bottom", "top"],
+    [near.bottom && isBeside, "top", "bottom"],
+    [near.top && !isBeside, "top", "bottom"],
+    [near.top && isBeside, "bottom", "top"],
+    [near.right && turnsSides, "left", "right"],
+    [near.right && turnsSides, "right", "left"],
+    [near.left && turnsSides, "right", "left"],
+  ]);
+  const popover = turn(popoverCorner, [
+    [near.bottom, "top", "bottom"],
+    [near.top, "bottom", "top"],
+    [near.right, "left", "right"],
+    [near.left, "right", "left"],
+  ]);
+  const edge = anchor?.[held.startsWith("top") ? "top" : "bottom"];
+  const room =
+    edge === undefined
+      ? undefined
+      : (popover.startsWith("bottom") ? edge - sight.top : sight.bottom - edge) - EDGE;
+  return { anchorCorner: held, popoverCorner: popover, room };
 }
-
-type Box = { readonly left: number; readonly top: number; readonly right: number; readonly bottom: number };
 
 const across = (corner: Corner) => (corner.endsWith("right") ? 1 : corner.endsWith("center") ? 0.5 : 0);
 const down = (corner: Corner) => (corner.startsWith("bottom") ? 1 : 0);
+
+/** A place without a size, such as the pointer's. */
+export const boxAt = (x: number, y: number): Box => ({ left: x, top: y, right: x, bottom: y });
 
 /** The part of an element that one can see: inside the window and every box around it that clips. */
 function visibleBox(element: Element): Box {
@@ -147,7 +156,7 @@ function visibleBox(element: Element): Box {
       clip(around.getBoundingClientRect());
     }
   }
-  clip({ left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight });
+  clip(windowInSight(window));
   return { left, top, right, bottom };
 }
 
@@ -170,16 +179,13 @@ function originOf(element: HTMLElement): Point {
 export function positionAtAnchor(
   anchorCorner: Corner,
   floatingCorner: Corner,
-  anchor: Element | Point | null | undefined,
+  anchor: Element | Box | null | undefined,
   floating: HTMLElement | null | undefined,
   [dx, dy]: Point = [0, 0],
   options: { readonly keepInWindow?: boolean } = {},
 ): void {
   if (!anchor || !floating) return;
-  const box =
-    anchor instanceof Element
-      ? visibleBox(anchor)
-      : { left: anchor[0], top: anchor[1], right: anchor[0], bottom: anchor[1] };
+  const box = anchor instanceof Element ? visibleBox(anchor) : anchor;
   const { offsetWidth: width, offsetHeight: height } = floating;
   let x = box.left + (box.right - box.left) * across(anchorCorner);
   let y = box.top + (box.bottom - box.top) * down(anchorCorner);
@@ -188,9 +194,9 @@ export function positionAtAnchor(
   x -= width * across(floatingCorner);
   y -= height * down(floatingCorner);
   if (options.keepInWindow) {
-    const window = floating.ownerDocument.defaultView!;
-    x = Math.max(4, Math.min(x, window.innerWidth - width - 4));
-    y = Math.max(4, Math.min(y, window.innerHeight - height - 4));
+    const sight = windowInSight(floating.ownerDocument.defaultView!);
+    x = Math.max(sight.left + EDGE, Math.min(x, sight.right - width - EDGE));
+    y = Math.max(sight.top + EDGE, Math.min(y, sight.bottom - height - EDGE));
   }
   const [left, top] = originOf(floating);
   floating.style.left = `${x - left}px`;
@@ -216,13 +222,14 @@ const opposites: Readonly<Record<Side, Side>> = {
 /** The wanted side, or the opposite one where the window's edge would push the bubble onto its anchor. */
 export function sideWithRoom(side: Side, anchor: Element, bubble: HTMLElement): Side {
   const { left, top, right, bottom } = visibleBox(anchor);
+  const sight = windowInSight(window);
   const spare: Record<Side, number> = {
-    ":top": top - bubble.offsetHeight,
-    ":bottom": window.innerHeight - bottom - bubble.offsetHeight,
+    ":top": top - sight.top - bubble.offsetHeight,
+    ":bottom": sight.bottom - bottom - bubble.offsetHeight,
     ":left": left - bubble.offsetWidth,
-    ":right": window.innerWidth - right - bubble.offsetWidth,
+    ":right": sight.right - right - bubble.offsetWidth,
   };
-  return spare[side] < 4 && spare[opposites[side]] > spare[side] ? opposites[side] : side;
+  return spare[side] < EDGE && spare[opposites[side]] > spare[side] ? opposites[side] : side;
 }
 
 /** Puts a bubble beside its anchor, the middles in line and `gap` pixels between them. */

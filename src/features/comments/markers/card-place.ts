@@ -1,3 +1,4 @@
+import { windowInSight } from "@client/core/window/sight";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { clampOrNil } from "@model/data";
 
@@ -20,10 +21,10 @@ function roomInWindow(): Span {
   const page = document.getElementById(PAGE_CONTAINER_ID)?.getBoundingClientRect();
   const bar = document.querySelector(".narrow-bar.is-top")?.getBoundingClientRect();
   const tabs = document.querySelector(".narrow-tabs")?.getBoundingClientRect();
-  const visible = (visualViewport?.offsetTop ?? 0) + (visualViewport?.height ?? innerHeight);
+  const sight = windowInSight(window);
   return {
-    top: Math.max(page?.top ?? 64, bar?.bottom ?? 0, visualViewport?.offsetTop ?? 0) + GAP,
-    bottom: Math.min(visible, tabs?.top ?? visible) - GAP,
+    top: Math.max(page?.top ?? 64, bar?.bottom ?? 0, sight.top) + GAP,
+    bottom: Math.min(sight.bottom, tabs?.top ?? sight.bottom) - GAP,
   };
 }
 

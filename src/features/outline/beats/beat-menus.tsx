@@ -4,6 +4,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mayAct } from "@client/core/records/rights";
 import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { App } from "@client/core/views/view";
+import { menuPlace } from "@client/ui/overlays/ContextMenu";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { isAiEnabled } from "@features/ai/enabled";
 import { currentStatuses } from "@features/statuses/queries";
@@ -36,7 +37,7 @@ type Builder = (context: HandlerContext, beat: Paragraph) => readonly Entry[];
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":outline/open-menu": OfBeat & { readonly menu: BeatMenu; readonly position: readonly [number, number] };
+    ":outline/open-menu": OfBeat & { readonly menu: BeatMenu } & ReturnType<typeof menuPlace>;
     ":outline.beats/set-heading-kind": OfBeat & { readonly kind: Keyword };
     ":board/edit-beat-in-private-copy": OfBeat;
     ":board/edit-beat-in-shared-copy": OfBeat;
@@ -389,21 +390,17 @@ const menus = {
 
 type BeatMenu = ":card" | ":column" | ":treatment" | ":contents" | ":kind" | ":status";
 
-handle(":outline/open-menu", (context, { "beat-id": id, menu, position }) => {
+handle(":outline/open-menu", (context, { "beat-id": id, menu, ...place }) => {
   const beat = paragraphById(context.state, id);
   const items = isBeat(beat) ? tidied(menus[menu](context, beat)) : [];
   return items.length > 0
-    ? { "dispatch-after": [event(":ui/context-menu", { position, items })] }
+    ? { "dispatch-after": [event(":ui/context-menu", { ...place, items })] }
     : undefined;
 });
 
-/** Opens under a button, and at the pointer for a right click. */
 export const menuOpener =
   (dispatch: App["dispatch"], id: ParagraphId, menu: BeatMenu) => (click: MouseEvent) => {
     click.preventDefault();
     click.stopPropagation();
-    const { left, bottom } = click.currentTarget.getBoundingClientRect();
-    const position =
-      click.type === "contextmenu" ? ([click.clientX, click.clientY] as const) : ([left, bottom] as const);
-    dispatch(event(":outline/open-menu", { "beat-id": id, menu, position }));
+    dispatch(event(":outline/open-menu", { "beat-id": id, menu, ...menuPlace(click) }));
   };

@@ -172,7 +172,7 @@ export function CardSearchPanel() {
       key={search["paragraph-id"]}
       open
       anchor={anchorOf(search)}
-      contextMenuCoords={position && [position.left, position.bottom]}
+      contextMenuCoords={position}
       anchorCorner={isOverToolbar ? "top right" : "bottom left"}
       popoverCorner={isOverToolbar ? "bottom right" : "top left"}
       offset={[0, isOverToolbar ? -8 : 4]}

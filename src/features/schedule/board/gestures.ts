@@ -2,7 +2,7 @@
 import { event } from "@client/core/loop/events";
 import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
 import { staysInside } from "@client/ui/lists/drags";
-import { menuAt } from "@client/ui/overlays/ContextMenu";
+import { menuPlace } from "@client/ui/overlays/ContextMenu";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { isKeyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -112,5 +112,5 @@ export const menuOnClick =
     if (!items.some(Boolean)) return;
     click.preventDefault();
     click.stopPropagation();
-    dispatch(event(":ui/context-menu", menuAt(click.clientX, click.clientY, items)));
+    dispatch(event(":ui/context-menu", { ...menuPlace(click), items }));
   };

@@ -12,6 +12,7 @@ import { FuzzyList } from "@client/ui/lists/FuzzyList";
 import { useContextMenu } from "@client/ui/overlays/ContextMenu";
 import { MenuButton, SegmentButton } from "@client/ui/overlays/MenuButton";
 import { DialogPanel, Modal } from "@client/ui/overlays/Modal";
+import { type MenuItem, menuEntries } from "@client/ui/overlays/menu-item";
 import type { Flag } from "@client/ui/overlays/open-flag";
 import { PopoverAround, PopoverOverlay } from "@client/ui/overlays/Popover";
 import { AnchoredTooltip } from "@client/ui/overlays/Tooltip";
@@ -80,7 +81,9 @@ const many = Array.from({ length: 100 }, (_, index) => `Scene ${index + 1}`);
 export default function Openers() {
   const { dispatch, text } = useApp();
   const items = useSampleMenu();
-  const openContextMenu = useContextMenu(items);
+  const moves = many.slice(0, 40).map((label) => ({ label, "on-click": did(label) }));
+  const moveTo: MenuItem = { label: "Move to", popover: { items: moves } };
+  const openContextMenu = useContextMenu([...menuEntries(items), moveTo]);
   const [color, setColor] = useState<Color | undefined>("violet");
   const [script, setScript] = useState<unknown>();
   const [panel, setPanel] = useState<"modal" | "slide">();
@@ -101,6 +104,7 @@ export default function Openers() {
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the same menu has a button beside it */}
           <span onContextMenu={openContextMenu}>Right click</span>
         </SecondaryButton>
+        <IconButton icon=":ui/more" size={16} aria-label="The same by a button" onClick={openContextMenu} />
       </Sample>
       <Sample name="Tools">
         <ToolbarButton icon=":format/b" tooltip="Bold" active onClick={did("Bold")} />
