@@ -4,11 +4,14 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { encode } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import { paragraphById } from "@model/document/paragraph";
+import { citedWork, newFootnoteOps, zoteroReference } from "@model/notes/footnotes";
 import { bodyOf, notesPath } from "@model/notes/note-ops";
+import type { ZoteroBatch } from "@model/notes/types";
 import { insertOp } from "@model/outline/beat-ops";
 import { GIF } from "@service/imports/test-files";
 import { openedDraft } from "@service/notes/test-draft";
-import { testService } from "@service/test-client";
+import { testService, thenOf } from "@service/test-client";
 import { attachment, book, TEST_KEY, testZotero } from "@service/zotero/test-zotero";
 import { afterAll, expect, test } from "vitest";
 import { pdfOf, riverPdf } from "./test-pdf";
@@ -143,6 +146,45 @@ test("an attachment is cited as the work that it hangs on, and its download gets
   });
   expect(await contentOf(id)).toMatchObject({ title: { t: "Floods" }, "zotero-item": { key: "A" } });
   expect(zotero.asked.at(-1)).toEqual({ path: "/storage", key: undefined });
+});
+
+test("what is corrected in Zotero changes wherever a draft cites it, once, and stays cited there", async () => {
+  const id = randomUUID();
+  let known: Partial<ZoteroBatch> = {};
+  const sync = async () => {
+    const at = { "connection-id": known.connection?.id, "last-version": known.version ?? 0 };
+    known = thenOf(await ada.client.mutate(":zotero/sync", { ...at, "draft-id": ada.draft }))[
+      "batch"
+    ] as ZoteroBatch;
+  };
+  await sync();
+  const [old, corrected] = ["Floods", "Great floods"].map((title, k) => book("C", "Hale", title, 3 + k));
+  Object.assign(zotero.library, { version: 3, items: [old, { ...attachment("D", "C"), version: 3 }] });
+  await sync();
+  const reference = zoteroReference({ ...old!, key: "C" });
+  ada.writer.write(...newFootnoteOps([reference]).ops);
+  await ada.settled();
+  await ada.client.mutate(":sources/import-zotero-item", {
+    "draft-id": ada.draft,
+    "source-id": id,
+    "zotero-key": "D",
+  });
+  const content = await contentOf(id);
+  const cited = () =>
+    [reference, content].map((each) => citedWork(paragraphById(ada.state(), each?.id) ?? {}) as object);
+  expect(cited()).toEqual([old!.csljson, old!.csljson]);
+
+  Object.assign(zotero.library, { version: 4, items: [corrected] });
+  await sync();
+  await expect.poll(cited).toEqual([corrected!.csljson, corrected!.csljson]);
+  const { changeId } = ada.writer;
+  Object.assign(zotero.library, { version: 5, items: [], deleted: ["C"] });
+  await sync();
+  await sync();
+  ada.writer.write(...newFootnoteOps([]).ops);
+  await ada.settled();
+  expect(ada.writer.changeId).toBe(changeId + 1);
+  expect(cited()).toEqual([corrected!.csljson, corrected!.csljson]);
 });
 
 test("a source that undo brings back after its import has given up shows as failed", async () => {

@@ -16,6 +16,7 @@ import { fieldsOf, optionalId, optionalText, refused, wholeNumber } from "@servi
 import { isGuest } from "@service/sharing/records";
 import { hashToken, sealed, unsealed } from "@service/storage/secrets";
 import { recordKind } from "@service/storage/store";
+import { mendCitedWorks } from "./cited-works";
 import { connect, connectionOf, disconnect, syncBatch } from "./mirror";
 import { askForToken } from "./oauth";
 import { openLibrary, ZoteroFailure } from "./web-api";
@@ -135,7 +136,10 @@ serveRoute("POST /auth/zotero/callback", (request) => comeBack(request, true), {
 serveAction(":zotero/sync", async (request, params) => {
   const fields = fieldsOf(params);
   const known = { id: optionalId(fields, "connection-id"), version: wholeNumber(fields, "last-version") };
-  return { then: { batch: await syncBatch(request, request.account.id, known).catch(unavailable) } };
+  const draftId = optionalId(fields, "draft-id");
+  const batch = await syncBatch(request, request.account.id, known).catch(unavailable);
+  if (draftId && !batch["more?"]) mendCitedWorks(request, request.account.id, draftId);
+  return { then: { batch } };
 });
 
 serveAction(":zotero/revoke", (request) => {

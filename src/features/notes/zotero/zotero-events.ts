@@ -59,14 +59,17 @@ declare module "@client/core/records/mutations" {
   interface Mutations {
     ":zotero/authorize": () => object;
     ":zotero/setup-with-key": (keys: { readonly "user-key": string; readonly "api-key": string }) => object;
-    ":zotero/sync": (known: Pick<SyncState, "connection-id" | "last-version">) => object;
+    /** The draft gets what has changed in the works that it cites. */
+    ":zotero/sync": (
+      known: Pick<SyncState, "connection-id" | "last-version"> & { readonly "draft-id"?: string | undefined },
+    ) => object;
     ":zotero/revoke": () => object;
   }
 }
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Starts the timer if the account is connected. */
+    /** Syncs and starts the timer if the account is connected. */
     ":zotero/check-connection": null;
     ":zotero/connection-known": object;
     ":zotero/setup-started": { readonly "authorize-url"?: string };
@@ -125,7 +128,9 @@ carryOver("zotero");
 
 handle(":zotero/check-connection", ({ state }) => {
   const account = signedInAccount(state);
-  if (!account || isGuest(account) || state["current-account/zotero"]) return;
+  if (!account || isGuest(account)) return;
+  // Another draft may cite works as they were before the last sync.
+  if (state["current-account/zotero"]) return { dispatch: [event(":zotero/start-sync", {})] };
   return {
     subscribe: [{ route: question(":zotero/connection"), then: event(":zotero/connection-known", {}) }],
   };
@@ -216,7 +221,11 @@ handle(":zotero/start-sync", ({ state, now }, how) => {
   return {
     mutate: [
       {
-        action: action(":zotero/sync", { "connection-id": id, "last-version": how["force?"] ? 0 : version }),
+        action: action(":zotero/sync", {
+          "connection-id": id,
+          "last-version": how["force?"] ? 0 : version,
+          "draft-id": state.edit?.draft?.id,
+        }),
         queue,
         then: event(":zotero/synced", {}),
         "on-error": event(":zotero/sync-error", {}),

@@ -1,6 +1,6 @@
 import { followEvents, isReplay, localOps } from "@client/core/loop/guards";
 import { isMergeTopic } from "@client/core/state/accessors";
-import { sourceNameOps } from "@model/notes/source-names";
+import { sourceNameOps } from "@model/notes/cited-works";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import { staysOps, takesBackOps } from "@model/outline/beat-ops";
 import { namesakeOps } from "@model/outline/namesakes";

@@ -4,8 +4,8 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { expect, test } from "vitest";
+import { sourceNameOps } from "./cited-works";
 import { webpageReference } from "./footnotes";
-import { sourceNameOps } from "./source-names";
 
 test("a citation follows the name that a writer gives its source, letter by letter", () => {
   const id = newId() as Document["paragraph-order"][number];

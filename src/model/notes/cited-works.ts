@@ -1,0 +1,50 @@
+// Each citation has its own copy of the work, so whatever changes in the work is written into all of them.
+import { getIn, isRecord, values } from "@model/data";
+import { textAt } from "@model/document/citations/citations";
+import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { doneEverywhere } from "@model/operations/making/everywhere";
+import { applyTextChange } from "@model/operations/text/text-change";
+import type { Operations } from "@model/outline/beat-ops";
+import { changeFields } from "@model/production/set-fields";
+import { isSourceContent } from "./note-ops";
+
+type Work = Readonly<Record<string, unknown>>;
+
+/** `changed` gives the work with this id as it is now, or nothing where it stays. */
+export function citedWorkOps(state: HoldsDocument, changed: (id: string, work: Work) => unknown): Operations {
+  const operations = [...values(state.document?.paragraphs)].flatMap((paragraph): Operations => {
+    const fields = (["metadata", "zotero-item"] as const).flatMap((field) => {
+      const holder = paragraph[field];
+      const work = getIn(holder, [":csljson"]);
+      const now = isRecord(holder) && isRecord(work) && changed(textAt(work, ":id"), work);
+      return now ? [[field, { ...holder, csljson: now }]] : [];
+    });
+    return fields.length > 0 ? changeFields(paragraph, Object.fromEntries(fields)) : [];
+  });
+  return doneEverywhere(operations);
+}
+
+const sourceIdOf = (note: Paragraph | undefined): ParagraphId | null | undefined =>
+  isSourceContent(note) ? note?.["source-id"] : note?.source && note.id;
+
+/**
+ * A source, its text and the citations of it have one name: the one that a writer gives it last. A work of the reference
+ * manager keeps its own.
+ */
+export function sourceNameOps(state: HoldsDocument, operations: Operations): Operations {
+  return operations.flatMap(([kind, params]): Operations => {
+    if (kind !== ":change-content" || params.field !== ":title") return [];
+    const note = paragraphById(state, params["paragraph-id"]);
+    const id = sourceIdOf(note);
+    const title = id && applyTextChange(note?.title ?? emptyRichText, params.change).t.trim();
+    if (!title) return [];
+    const isNamedSo = (paragraph: Paragraph) =>
+      isSourceContent(paragraph) && textAt(paragraph.metadata, ":csljson", ":id") === id;
+    const texts = [...values(state.document?.paragraphs)].filter((each) => each !== note && isNamedSo(each));
+    return [
+      ...citedWorkOps(state, (workId, work) => workId === id && { ...work, title }),
+      ...doneEverywhere(texts.flatMap((each) => changeFields(each, { title: { t: title } }))),
+    ];
+  });
+}
