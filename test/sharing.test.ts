@@ -1,4 +1,4 @@
-import { field, mailsTo, thenOf } from "@service/test-client";
+import { field, mailsTo, newScript, share, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
@@ -419,4 +419,18 @@ test("a sentence that is being typed as its copy is archived ends there, and not
   expect(new URL(page.url()).pathname).toBe(`/drafts/${draft}`);
   await saved(copy).toEqual(["Upper", "Lower one and all that follows it"]);
   await saved(draft).toEqual(["Upper", "Lower"]);
+});
+
+test("whoever is removed from a project stays the owner of what they began there, as the question says", async () => {
+  const cleo = await Writer.signUp(product, "Cleo");
+  const project = thenOf(await ada.client.mutate(":projects/create", { name: "Saltmarsh" }));
+  await share(ada.client, cleo.client, project);
+  await newScript(cleo.client, { ...project, title: "Gulls" });
+  const page = await ada.open(`/desk/projects/${String(project["project-id"])}`);
+  await button(page, "Manage Members").click();
+  await revoke(page, "Cleo");
+  await page.getByText(/^Cleo stays the owner .*: Gulls\./).waitFor(patient);
+  await button(page, "OK").click();
+  await button(page, "Options for Cleo").click();
+  await page.getByRole("menuitem", { name: "Revoke Whoever owns it keeps it", disabled: true }).waitFor();
 });

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { knownScript, scriptName } from "@client/core/records/script-records";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { Avatar } from "@client/ui/displays/Avatar";
@@ -13,15 +14,19 @@ import { type Collaborator, collabForDraft } from "@features/drafts/collaborator
 import { implies } from "@model/sharing/roles";
 import { colorOfWriter, writerColors } from "@model/sharing/writer-colors";
 import { colorFlag, roleChangeKey } from "./collaborator-changes";
-import { givenRoles, roleLabel, unmergedInfo } from "./roles";
+import { givenRoles, leavingInfo, roleLabel } from "./roles";
 import { DraftLabel, LevelLabel, RoleSelect, ShareRow, SmallSpinner } from "./share-parts";
 
-type Rights = { readonly isOwn: boolean; readonly canManage: boolean; readonly unmerged: number };
+type Rights = {
+  readonly isOwn: boolean;
+  readonly canManage: boolean;
+  readonly leaving: ReturnType<typeof leavingInfo>;
+};
 
 function menuItems(
   text: App["text"],
   grant: Collaborator,
-  { isOwn, canManage, unmerged }: Rights,
+  { isOwn, canManage, leaving }: Rights,
 ): MenuItem[] {
   const removal = !isOwn
     ? text("share/revoke", "Revoke")
@@ -34,14 +39,16 @@ function menuItems(
   };
   const remove: MenuItem = {
     label: removal,
-    "label-color": "red-70",
+    ...(grant.role === "owner"
+      ? { "disabled?": true, description: text("share/owner-keeps", "Whoever owns it keeps it") }
+      : { "label-color": "red-70" }),
     "on-click": event(":ui.prompt/open", {
       message: text("ui/are-you-sure", "Are you sure?"),
-      ...unmergedInfo(text, unmerged),
+      ...leaving,
       then: event(":collaborators/remove", { "collab-id": grant.id, "self?": isOwn }),
     }),
   };
-  return [...(canManage ? [color] : []), ...(grant.role === "owner" ? [] : [remove])];
+  return [...(canManage ? [color] : []), ...(grant.role === "owner" && isOwn ? [] : [remove])];
 }
 
 type RowProps = {
@@ -72,7 +79,14 @@ export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
   // The copies go with the main draft.
   const isCopyAlone = grant["draft-id"] && grant["draft-id"] !== mainId;
   const unmerged = isCopyAlone ? 0 : makers.filter((id) => id === accountId).length;
-  const items = canManage || isOwn ? menuItems(text, grant, { isOwn, canManage, unmerged }) : [];
+  const scripts = useQuery(":scripts/all");
+  const stubs = useQuery(":scripts/stale-all");
+  const owned = grants.flatMap(({ role, "script-id": id }) => {
+    const script = grant["project-id"] && role === "owner" && id && knownScript(scripts, stubs, id);
+    return script ? scriptName(script, text) : [];
+  });
+  const leaving = leavingInfo(text, { copies: unmerged, owned, ...(!isOwn && { name }) });
+  const items = canManage || isOwn ? menuItems(text, grant, { isOwn, canManage, leaving }) : [];
   return (
     <ShareRow
       face={<Face grant={grant} canManage={canManage} />}

@@ -32,13 +32,37 @@ export function shareTargetLabel(text: Text, level: Level): string {
   return level["script-id"] ? text("share/script", "Script") : text("share/draft", "Draft");
 }
 
-/** For the question whether somebody loses their access: their unpublished copies are seen by nobody else. */
-export const unmergedInfo = (text: Text, copies: number) =>
-  copies > 0 && {
-    info: text(
-      "share/unmerged",
-      "Branch copies with work that is not merged: %1. Only the owner of the script can open them afterwards.",
-      [copies],
-    ),
-    "info-kind": ":warn" as const,
-  };
+type Leaving = {
+  /** Their unpublished copies with work that isn't merged, which nobody else sees. */
+  readonly copies: number;
+  /** The names of their own scripts in the project. */
+  readonly owned: readonly string[];
+  /** Of somebody else. */
+  readonly name?: string;
+};
+
+/** For the question whether somebody loses their access. */
+export function leavingInfo(text: Text, { copies, owned, name }: Leaving) {
+  const titles = owned.join(", ");
+  const points = [
+    copies > 0 &&
+      text(
+        "share/unmerged",
+        "Branch copies with work that is not merged: %1. Only the owner of the script can open them afterwards.",
+        [copies],
+      ),
+    owned.length > 0 &&
+      (name === undefined
+        ? text(
+            "share/stay-owner",
+            "You stay the owner of your scripts in this project: %1. Its members keep them, too.",
+            [titles],
+          )
+        : text(
+            "share/stays-owner",
+            '%1 stays the owner of their scripts in this project, and can read and write there: %2. "Duplicate" gives the project a copy of its own, which they don\'t see.',
+            [name, titles],
+          )),
+  ].filter((point) => point !== false);
+  return points.length > 0 && { info: points.length > 1 ? points : points[0], "info-kind": ":warn" as const };
+}

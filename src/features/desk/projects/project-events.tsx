@@ -3,12 +3,12 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
-import type { ProjectId } from "@client/core/records/script-records";
+import { findScript, type ProjectId, scriptName } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { unmergedInfo } from "@features/sharing/roles";
+import { leavingInfo } from "@features/sharing/roles";
 import { dict, getIn, lookup, type Path, values } from "@model/data";
 import { currentProjectId, setDeskState, typedText, warning } from "../desk-state";
 
@@ -143,11 +143,16 @@ handle(":projects/?leave", ({ state, text }, { "project-id": id }) => {
       getIn(state, [":projects/members", memberId, ":account-id"]) === state["current-account"]?.id,
   );
   if (!own) return { dispatch: [errorNotice(cannotLeave(text))] };
-  const scripts = [...values(state.scripts)].filter((script) => script?.["project-id"] === id);
-  const makers = scripts.flatMap((script) => script?.["unmerged-by"] ?? []);
+  const scripts = (lookup(state.projects, id)?.scripts ?? []).flatMap(
+    (each) => findScript(state, each) ?? [],
+  );
+  const makers = scripts.flatMap((script) => script["unmerged-by"] ?? []);
   const prompt = event(":ui.prompt/open", {
     message: text("desk/leave-project", "Are you sure you want to leave this project?"),
-    ...unmergedInfo(text, makers.filter((maker) => maker === state["current-account"]?.id).length),
+    ...leavingInfo(text, {
+      copies: makers.filter((maker) => maker === state["current-account"]?.id).length,
+      owned: scripts.flatMap((script) => (script.role === "owner" ? scriptName(script, text) : [])),
+    }),
     "ok-label": text("leave", "Leave"),
     then: event(":projects/leave", { "collab-id": own, "project-id": id }),
   });
