@@ -8,6 +8,7 @@ export const helpArticles = [
   "outline",
   "notes",
   "sharing",
+  "teams",
   "comments",
   "copies",
   "snapshots",
