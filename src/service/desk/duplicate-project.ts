@@ -1,3 +1,4 @@
+import { writeAuditLog } from "@service/audit-log/write";
 import { storedForm } from "@service/drafts/documents";
 import type { SignedIn } from "@service/requests/registry";
 import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
@@ -49,6 +50,12 @@ export function copyProjectInto(service: Service, source: Project, target: Proje
         "folder-id": folderIds.get(script["folder-id"]) ?? null,
       },
     });
+  });
+  writeAuditLog(service, {
+    action: "copy",
+    "account-id": target["created-by"],
+    "project-id": source.id,
+    description: target.name,
   });
   const bible = copies[originals.findIndex(({ id }) => id === source["bible-id"])];
   return store.put(":projects", target.id, {

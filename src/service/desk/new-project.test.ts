@@ -70,3 +70,18 @@ test("a writer can turn the production features on for themselves", async () => 
   await ada.mutate(":production/activate");
   expect(await flags()).toContain(":breakdown-mode");
 });
+
+test("a project's log tells what was copied out of it, in whichever way", async () => {
+  const project = { "project-id": await made("project-id", ":projects/create", { name: "Harbour" }) };
+  const { script, draft } = await newScript(ada, project);
+  await ada.mutate(":projects/enable-audit-log", project);
+  await newScript(ada, { "script-id": script, title: "Pilot (copy)" });
+  await made("project-id", ":projects/create", { name: "Quay", "duplicate-of": project["project-id"] });
+  await share(ada, await signedUp(service, "Kim"), { "script-id": script, "copy?": true });
+  const entries = (await ada.ask([":audit-logs/for-draft", draft]))["entries"] as object[];
+  expect(entries.map((entry) => [field(entry, "action"), field(entry, "description")])).toEqual([
+    ["copy", "By invitation"],
+    ["copy", "Quay"],
+    ["copy", "Pilot (copy)"],
+  ]);
+});

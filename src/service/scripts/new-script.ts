@@ -1,6 +1,7 @@
 import type { Document } from "@model/document/paragraph";
 import { elementSettings } from "@model/document/structure-template";
 import { implies } from "@model/sharing/roles";
+import { writeAuditLog } from "@service/audit-log/write";
 import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
 import type { Draft } from "@service/drafts/records";
@@ -140,6 +141,13 @@ serveRoute("POST /scripts", async (request) => {
       },
     });
     const move = { scriptId: script.id, from: copied?.["project-id"], to: script["project-id"] };
+    if (copied)
+      writeAuditLog(request, {
+        action: "copy",
+        "account-id": account.id,
+        "draft-id": copied["master-id"],
+        description: script.title,
+      });
     takeTagsAlong(request, { ...move, accountId: account.id });
     takeCardsAlong(request, { ...move, accountId: account.id });
     takeStatusesAlong(request, move);

@@ -198,7 +198,14 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
   const { store, documents, account } = request;
   const script = scriptAt(store, invitation);
   if (!script) throw notFound();
-  const { document } = documents.head(invitation["draft-id"] ?? script["master-id"]);
+  const draftId = invitation["draft-id"] ?? script["master-id"];
+  const { document } = documents.head(draftId);
+  writeAuditLog(request, {
+    action: "copy",
+    "account-id": account.id,
+    "draft-id": draftId,
+    description: "By invitation",
+  });
   return createScript(request, account.id, {
     document,
     fields: { ...textFieldsOf(script), info: copiedInfo(script) },

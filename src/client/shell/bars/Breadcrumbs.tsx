@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { draftToOpen, type Script, sharedProjectId } from "@client/core/records/script-records";
+import { draftToOpen, type Script, sharedProjectId, studentOf } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
 import { useMayChangeScript } from "@client/core/views/use-may";
@@ -53,7 +53,7 @@ function ScriptSwitcher({
         key: draftId,
         label: nameOf(each, text) ?? text("untitled", "Untitled"),
         // The copies of an assignment have one title until their students change it.
-        description: each.info?.["assigned-to"],
+        description: studentOf(each),
         ...(icon && { icon }),
         "icon-color": each.id === script.id ? ":primary" : ":text",
         "on-click": navigate(topic(":drafts", draftId)),

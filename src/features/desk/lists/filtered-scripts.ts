@@ -1,5 +1,5 @@
 import { topicProjectId } from "@client/core/records/desk-records";
-import { editedAt, knownScript, type Script } from "@client/core/records/script-records";
+import { editedAt, knownScript, type Script, studentOf } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
@@ -83,9 +83,9 @@ function passes(script: Script, filter: ScriptsView["filter-id"], accountId: str
 }
 
 /** The copies of an assignment have one title until their students change it, so a teacher's list says whose they are. */
-function withStudent(script: Script, account: Inputs["account"]): Script {
-  const student = script.info?.["assigned-to"];
-  if (!student || student === account?.email) return script;
+function withStudent(script: Script): Script {
+  const student = studentOf(script);
+  if (!student) return script;
   return { ...script, subtitle: [student, script.subtitle].filter(Boolean).join(" – ") };
 }
 
@@ -97,7 +97,7 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
     .flatMap((stub) => (stub?.id && knownScript(records, stubs, stub.id)) || [])
     .filter((script) => isKnown(script) && isInView(script, inputs))
     .map((script) => (script.title ? script : { ...script, title: UNTITLED }))
-    .map((script) => withStudent(script, account));
+    .map(withStudent);
 
   const isAll = inputs["all?"];
   let shown = isAll
