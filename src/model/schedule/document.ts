@@ -1,6 +1,6 @@
 // Readers go through the lists and skip what they don't know: a late edit can leave a remnant that stands in none.
-import { dict, entries, lookup, setIn } from "@model/data";
-import { type HoldsDocument, type OrderPath, paragraphById } from "@model/document/paragraph";
+import { dict, entries, lookup, mapValues, setIn } from "@model/data";
+import { type Document, type HoldsDocument, type OrderPath, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type {
   Board,
@@ -214,6 +214,17 @@ export const boardSettings = (state: HoldsDocument, boardId: MaybeId): ScheduleS
 /** The published versions of a script, oldest first. */
 export const scriptVersions = (state: HoldsDocument, scriptId: string): readonly Entry[] =>
   itemsOf(state, lookup(state.document?.scripts, scriptId)?.["entry-order"], entryById);
+
+/** For a schedule from a file, which may name versions that it doesn't hold. */
+export const withKnownVersions = (document: Document): Document =>
+  document.scripts
+    ? {
+        ...document,
+        scripts: mapValues(document.scripts, (_, scriptId) => ({
+          "entry-order": scriptVersions({ document }, scriptId).map(({ id }) => id),
+        })),
+      }
+    : document;
 
 export const latestScriptEntries = (state: HoldsDocument): ScriptEntries =>
   dict(

@@ -218,6 +218,7 @@ export default {
   },
   document: {
     schedule: recordOf({ "default-views": isDefaultViews }),
+    scripts: dictOf(recordOf({ "entry-order": isIds })),
     format: recordOf({
       schedule: recordOf<ScheduleFormat>({
         settings: isSettings,

@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { encode, getIn, lookup, mapValues, setIn } from "@model/data";
+import { encode, entries, getIn, lookup, mapValues, newId, setIn } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { emptySchedule } from "@model/schedule/publishing/publish";
+import { published, taggedScript } from "@model/schedule/test-schedule";
 import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -80,6 +82,15 @@ test("a schedule comes back as a schedule", async () => {
     const made = thenOf(await ada.mutate(":backups/recover", { ...of, data, title: "Schedule" }));
     expect(await ada.ask([":scripts", made["script-id"]])).toMatchObject({ info: { "schedule?": true } });
   }
+});
+
+test("a recovered schedule keeps the published versions that are in its backup", async () => {
+  const { document } = published({ document: emptySchedule() }, taggedScript([["INT. HALL - DAY", "ADA"]]));
+  const versions = document.scripts!;
+  const [scriptId, { "entry-order": order }] = [...entries(versions)][0]!;
+  const backup = setIn(document, [":scripts", scriptId, ":entry-order"], [...order, newId()]);
+  const made = thenOf(await ada.mutate(":backups/recover", { data: encode(backup), title: "Schedule" }));
+  expect((await documentOf(ada, made["draft-id"])).scripts).toEqual(versions);
 });
 
 test.each([

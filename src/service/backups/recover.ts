@@ -3,6 +3,7 @@
 import { entries, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { FlavourId } from "@model/product/build";
+import { withKnownVersions } from "@model/schedule/document";
 import { implies } from "@model/sharing/roles";
 import { storedForm } from "@service/drafts/documents";
 import { foreignDocument, soundInSteps } from "@service/imports/imported-document";
@@ -21,8 +22,8 @@ import { draftFor } from "@service/sharing/access";
 /** The document as it was written, and as it comes into a new script. */
 async function readDocument(text: unknown, accountId: string, flavour: FlavourId) {
   try {
-    const written = foreignDocument(await receiveInTurns(String(text), accountId), flavour);
-    return { written, document: await finishInTurns(soundInSteps(written)) };
+    const written = foreignDocument(await receiveInTurns(String(text), accountId), flavour, [":scripts"]);
+    return { written, document: withKnownVersions(await finishInTurns(soundInSteps(written))) };
   } catch {
     throw refused("This backup is damaged. Please try an earlier one.");
   }

@@ -217,11 +217,15 @@ export function documentOf(given: ReadFile, importer: Importer): Document {
 
 const UUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi;
 
-/** A document as somebody wrote it down, without what is the service's own. `soundDocument` has yet to look at it. */
-export function foreignDocument(value: unknown, flavour: FlavourId): Document {
+/**
+ * A document as somebody wrote it down, without what is the service's own but for the `kept` fields. `soundDocument`
+ * has yet to look at it.
+ */
+export function foreignDocument(value: unknown, flavour: FlavourId, kept: readonly Keyword[] = []): Document {
   const given = getIn(value, [":document"]) ?? value;
   if (!Array.isArray(getIn(given, [":paragraph-order"]))) throw new UnreadableFile("it holds no document");
-  const fields = Object.entries(given as object).filter(([key]) => !isServiceField(keywordOf(key)));
+  const isOurs = (field: Keyword) => isServiceField(field) && !kept.includes(field);
+  const fields = Object.entries(given as object).filter(([key]) => !isOurs(keywordOf(key)));
   return { ...firstDocument(flavour), ...Object.fromEntries(fields) };
 }
 
