@@ -1,6 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
+import { topicUrlPath } from "@client/core/routes/topics";
 import { pageInputs } from "@client/core/start/page-inputs";
-import { useApp } from "@client/core/views/view";
+import { type App, answerNow, useApp } from "@client/core/views/view";
 import type { ReactNode } from "react";
 import { classes } from "../styles/colors";
 
@@ -15,9 +16,11 @@ type Copy = {
 
 /** Copies a value. What follows, such as a notice that it was copied, only does when it was. */
 export function useCopy(): (copy: Copy) => Promise<void> {
-  const { dispatch, text } = useApp();
+  const app = useApp();
+  const { dispatch, text } = app;
   return async (copy) => {
-    if (await copyText(copy.value === ":topic-url" ? topicUrl(copy.query) : copy.value)) {
+    const value = copy.value === ":topic-url" ? topicUrl(app, copy.query) : copy.value;
+    if (await copyText(value)) {
       if (copy.event) dispatch(copy.event);
       for (const each of copy.events ?? []) dispatch(each);
     } else {
@@ -38,10 +41,11 @@ export function CopyLinkButton(props: CopyLinkButtonProps) {
   );
 }
 
-/** The browser's address always names the open topic; only its host may be the desktop application's own. */
-function topicUrl(query: Readonly<Record<string, string>> = {}): string {
+/** The page's own address doesn't name the topic in the desktop application. */
+function topicUrl(app: App, query: Readonly<Record<string, string>> = {}): string {
+  const topic = answerNow(app, ":topic");
   const search = new URLSearchParams(query).toString();
-  return pageInputs(window).url(location.pathname, search && `?${search}`);
+  return pageInputs(window).url(topic ? topicUrlPath(topic) : "", search && `?${search}`);
 }
 
 /** The clipboard of the browser needs a secure page; the copy command works on any, but only with shown text. */
