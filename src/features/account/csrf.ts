@@ -1,9 +1,11 @@
 import type { HttpRequest } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { followState } from "@client/core/loop/state-followers";
+import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { dict, getIn } from "@model/data";
+import { dict, getIn, size } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 
 type Renewal = {
@@ -96,6 +98,13 @@ handle(":login/csrf-token-received", ({ state, now }, { reply }) => {
     ...resume(waitingOf(state)),
   };
 });
+
+// A window of our own apps that has started without a line doesn't know yet what the service can do.
+followState((before, now) =>
+  !isChannelConnected(before) && isChannelConnected(now) && size(serviceFacts(now["extra-data"])) === 0
+    ? [event(":login/hello")]
+    : [],
+);
 
 handle(":login/csrf-token-failed", ({ state }) => ({
   "apply-ops": idle,

@@ -10,6 +10,7 @@ import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
+import "@client/sync/connection";
 import { dict, entries, getIn, type Path } from "@model/data";
 import "./csrf";
 import "./queries";
@@ -61,6 +62,17 @@ describe("a refused CSRF token", () => {
 
     expect(page.asked<HttpRequest>("http").map(({ uri }) => uri)).toEqual(["/hello", "/a", "/b", "/late"]);
     expect([page.count(":reconnect"), page.count(":catch-up/dismiss")]).toEqual([1, 1]);
+  });
+
+  test("an app that started without a line hears with its first connection what the service can do", () => {
+    const page = client();
+    page.dispatch(event(":login/hello"));
+    page.answer(page.requests("/hello")[0]?.["on-error"]);
+    page.dispatch(event(":backend/connected"));
+    page.answer(page.requests("/hello")[1]?.then, { "csrf-token": "new", facts: { "imports?": true } });
+    page.dispatch(event(":backend/disconnected"));
+    page.dispatch(event(":backend/connected"));
+    expect([page.state["extra-data"], page.requests("/hello").length]).toEqual([{ "imports?": true }, 2]);
   });
 
   test("fails the waiting requests when no new one comes, and can be renewed later", () => {
