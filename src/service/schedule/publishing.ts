@@ -56,7 +56,9 @@ async function lastPublished(request: SignedIn, scheduleId: string, scriptId: st
   const { documents, store, account } = request;
   const last = scriptVersions(documents.head(scheduleId), scriptId).at(-1);
   const [draftId, changeId] = [last?.["draft-id"], last?.["change-id"]];
-  if (!draftId || !changeId || !store.get(":drafts", draftId)) return undefined;
+  // Whoever writes in the schedule could have named a draft of somebody else.
+  const isOwn = store.get(":drafts", draftId)?.["script-id"] === scriptId;
+  if (!draftId || !changeId || !isOwn) return undefined;
   return documents.atInTurns(draftId, changeId, account.id);
 }
 
