@@ -30,18 +30,20 @@ const inDraft = {
   edit: { draft: { id: "main", "script-id": "s1" }, loading: ":done", "opened?": true, "subscribed?": true },
 } as unknown as State;
 
-/** A window of the application, which hears what the host says to it. */
-async function open(state: State, host = testHost(), index = 0) {
-  const app = testSystem({
-    state: {
-      ...signedIn,
-      ...state,
-      "env-info": { ...state["env-info"], "desktop?": true, "app?": true },
-    } as State,
+const windowWith = (state: State) =>
+  testSystem({
+    state: { ...signedIn, ...state },
     onError: (error) => {
       throw error;
     },
   });
+
+const noticesOf = ({ edit }: State) =>
+  Array.from(entries(edit?.notifications), ([, each]) => each.title ?? each.message);
+
+/** A window of the application, which hears what the host says to it. */
+async function open(state: State, host = testHost(), index = 0) {
+  const app = windowWith({ ...state, "env-info": { ...state["env-info"], "desktop?": true, "app?": true } });
   let [asked, heard] = [0, 0];
   const settle = async () => {
     for (; asked < app.effects.length; asked++) {
@@ -66,8 +68,7 @@ async function open(state: State, host = testHost(), index = 0) {
       await settle();
     },
     settle,
-    notices: () =>
-      Array.from(entries(app.state.edit?.notifications), ([, each]) => each.title ?? each.message),
+    notices: () => noticesOf(app.state),
   };
 }
 
@@ -180,12 +181,19 @@ test.each<[string, AppEvent, State, Topic, string]>([
     desk,
     "Your comment was not sent",
   ],
-])("the next screen tells that %s", async (_, cause, state, next, notice) => {
-  const window = await open(state);
-  await window.do(cause);
-  expect(window.app.state.topic).toEqual(next);
-  expect(window.notices().join()).toContain(notice);
-});
+])(
+  "in a browser and in the application the next screen tells that %s",
+  async (_, cause, state, next, notice) => {
+    const browser = windowWith(state);
+    browser.dispatch(cause);
+    const window = await open(state);
+    await window.do(cause);
+    expect(browser.state.topic).toEqual(next);
+    expect(window.app.state.topic).toEqual(next);
+    expect(window.notices().join()).toContain(notice);
+    expect(window.notices()).toEqual(noticesOf(browser.state));
+  },
+);
 
 test("what the menu wants of the desk happens there", async () => {
   const window = await open(inDraft);
