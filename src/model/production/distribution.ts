@@ -17,6 +17,8 @@ export type Distribution = {
   readonly "sent-at"?: Date;
   /** Told of a script's that isn't sent: there are later changes than its pages have. */
   readonly "outdated?"?: boolean;
+  /** Opens its files in any browser, as long as the account that was told may read the script. */
+  readonly "reader-key"?: string;
   /** The message; its first line is the headline. */
   readonly description?: string;
   readonly changelog?: string;

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Dict, dict, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { DistributionLink } from "@model/production/distribution";
+import type { Distribution, DistributionLink } from "@model/production/distribution";
 import { pagesOfPdf } from "@service/imports/test-files";
 import {
   field,
@@ -91,6 +91,23 @@ test("whom the mail program refuses is named, and gets it with the next try alon
   expect([one, two, three].map((email) => mailsTo(dataDir, email).length)).toEqual([1, 1, 1]);
   expect((await fetch(linkIn(two))).status).toBe(200);
   expect(mailsTo(dataDir, two)[0]).toContain("Reply-To: ada@example.com");
+});
+
+test("a reader's PDF opens in any browser, again and again, until the script is no longer theirs to read", async () => {
+  const cy = await signedUp(service, "Cy");
+  await share(ada, cy, { "script-id": script }, "readonly");
+  const id = await prepare(ada);
+  const addressFor = async (reader: TestClient) => {
+    const { info, "reader-key": key } = (await reader.ask([":distros/info", id])) as unknown as Distribution;
+    return `${service.url}/distro/${info.preview["export-id"]}?reader=${key}`;
+  };
+  const [own, cys] = [await addressFor(ada), await addressFor(cy)];
+  const statuses = () =>
+    Promise.all([own, cys, cys, `${cys}x`].map(async (each) => (await fetch(each)).status));
+  expect(await statuses()).toEqual([200, 200, 200, 404]);
+  const grants = (await ada.ask([":draft-infos", draft]))["collab-ids"] as readonly string[];
+  await cy.mutate(":collaborators/leave", { "collaborator-id": grants.at(-1) });
+  expect(await statuses()).toEqual([200, 404, 404, 404]);
 });
 
 test("who has fetched one of two files isn't mailed again", async () => {

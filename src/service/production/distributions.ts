@@ -30,7 +30,7 @@ import type { Script } from "@service/scripts/records";
 import { draftFor, scriptRole } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
-import { hashToken } from "@service/storage/secrets";
+import { hashToken, loadKey, signedIds } from "@service/storage/secrets";
 import { beingSent, keepPdf, pdfPath, removePdf, type StoredDistribution } from "./distribution-records";
 
 type Entry = readonly [Path, unknown];
@@ -63,16 +63,22 @@ function isOutdated({ store }: Service, distribution: StoredDistribution): boole
   return last !== undefined && last["change-id"] > snapshot!["change-id"];
 }
 
-const infoEntry = (service: Service, distribution: StoredDistribution): Entry => [
-  [":distros/info", distribution.id],
-  isOutdated(service, distribution) ? { ...distribution, "outdated?": true } : distribution,
-];
+/** A PDF opens in a browser that may know no login, or another one, so its address names the reader. */
+const readerKeys = ({ settings }: Service) => signedIds(loadKey(settings.dataDir), "distro-reader");
 
-export function listEntries(service: Service, scriptId: string): readonly Entry[] {
-  const all = newestFirst(service, scriptId);
+function infoEntries(request: SignedIn, distributions: readonly StoredDistribution[]): readonly Entry[] {
+  const key = readerKeys(request).sign(request.account.id);
+  return distributions.map((each) => [
+    [":distros/info", each.id],
+    { ...each, "reader-key": key, ...(isOutdated(request, each) && { "outdated?": true }) },
+  ]);
+}
+
+export function listEntries(request: SignedIn, scriptId: string): readonly Entry[] {
+  const all = newestFirst(request, scriptId);
   return [
     [[":distros/for-script", scriptId], { "distro-ids": all.map(({ id }) => id) }],
-    ...all.map((each) => infoEntry(service, each)),
+    ...infoEntries(request, all),
   ];
 }
 
@@ -86,7 +92,7 @@ serveQuery(":distros/for-script", (request, id) =>
   dict(listEntries(request, wholeScript(request, String(id)).script.id)),
 );
 
-serveQuery(":distros/info", (request, id) => dict([infoEntry(request, distributionFor(request, id))]));
+serveQuery(":distros/info", (request, id) => dict(infoEntries(request, [distributionFor(request, id)])));
 
 serveQuery(":distros/links", (request, id) => {
   const distribution = distributionFor(request, id);
@@ -216,13 +222,15 @@ serveAction(":production.distro/prepare-sides", (request, params, { script }) =>
 });
 
 /** A recipient brings a token and no login; a reader of the script names the file. */
-function fileAskedFor({ store, visitor, named }: HttpRequest) {
+function fileAskedFor(request: HttpRequest) {
+  const { store, visitor, named, query } = request;
   const asked = named["id"] ?? "";
   const link = store.get(":distro-links", hashToken(asked));
   const file = store.get(":distro-files", link?.["file-id"] ?? asked);
   const script = store.get(":scripts", file?.["script-id"]);
   if (!file || !script || script["deleted-at"]) return undefined;
-  return link || (visitor && scriptRole(store, visitor.id, script)) ? { file, link } : undefined;
+  const readerId = readerKeys(request).read(query.get("reader")) ?? visitor?.id;
+  return link || (readerId && scriptRole(store, readerId, script)) ? { file, link } : undefined;
 }
 
 const UNKNOWN =

@@ -37,20 +37,32 @@ export function loadKey(dataDir: string): string {
   return key;
 }
 
+/** Ids that only this service can have given out for that purpose. */
+export function signedIds(key: string, purpose: string) {
+  const sign = (id: string): string =>
+    `${id}.${createHmac("sha256", key).update(`${purpose}:${id}`).digest("base64url")}`;
+  return {
+    sign,
+    /** Nothing when it isn't ours. */
+    read(signed: string | null | undefined): string | undefined {
+      const id = signed?.slice(0, signed.indexOf("."));
+      return signed && id && sameText(signed, sign(id)) ? id : undefined;
+    },
+  };
+}
+
 /**
  * Tokens that show that a request comes from a page of ours. Each belongs to one browser, told by a random
  * cookie. A client without cookies has nothing that a foreign page could misuse; there the token only has to
  * be one of ours.
  */
 export function csrfTokens(key: string) {
-  const signed = (browserId: string): string =>
-    `${browserId}.${createHmac("sha256", key).update(`csrf:${browserId}`).digest("base64url")}`;
+  const { sign, read } = signedIds(key, "csrf");
   return {
-    tokenFor: signed,
+    tokenFor: sign,
     isValid(token: string | undefined, browserId: string | undefined): boolean {
-      if (!token) return false;
-      const id = token.slice(0, token.indexOf("."));
-      return id !== "" && sameText(token, signed(id)) && (browserId === undefined || browserId === id);
+      const id = read(token);
+      return id !== undefined && (browserId === undefined || browserId === id);
     },
   };
 }

@@ -25,14 +25,14 @@ export function kindText(text: Text, { kind }: Distribution["info"]): string {
   }
 }
 
-export function Attachments({ distribution: { info } }: OfDistribution) {
+export function Attachments({ distribution: { info, "reader-key": key = "" } }: OfDistribution) {
   const { text } = useApp();
   const label = kindText(text, info);
   const link = (id: string, name: string) => (
     <SecondaryButton
       small
       icon=":phosphor/paperclip"
-      onClick={event(":open-link", { "backend-path": `/distro/${id}`, target: "_blank" })}
+      onClick={event(":open-link", { "backend-path": `/distro/${id}?reader=${key}`, target: "_blank" })}
     >
       {name}
     </SecondaryButton>
