@@ -89,7 +89,9 @@ test("a login that one of our apps has asked for goes back to it, also when ther
   };
   const first = await linkOf();
   expect(first.protocol).toMatch(/^kestrane/);
+  // Browsers keep no cookie for as long as a login lasts.
+  await page.context().clearCookies({ name: "session" });
   await page.goto("/signup?app=1");
-  await page.waitForURL("**/auth/open-app", patient);
+  await page.waitForURL("**/auth/open-app?*", patient);
   expect((await linkOf()).search).not.toBe(first.search);
 });

@@ -25,9 +25,16 @@ declare module "@client/core/loop/events" {
       readonly path?: string;
       readonly "continue-at"?: string;
       readonly "once?"?: boolean;
+      readonly "same-window?"?: boolean;
       readonly "follow-up"?: readonly AppEvent[];
     };
-    ":open-path-in-browser": { readonly path: string; readonly "once?"?: boolean };
+    ":open-path-in-browser": {
+      readonly path: string;
+      readonly "once?"?: boolean;
+      readonly "same-window?"?: boolean;
+    };
+    /** One of our apps has opened this page and waits for its login. */
+    ":hand-over-to-app": null;
     ":open-feature-requests": null;
     ":open-forum": { readonly "forum-url": string; readonly "age-confirmed?"?: boolean };
     /** Fetches a token first when it has none. */
@@ -51,10 +58,17 @@ handle(":open-browser-with-token", (_, payload) => {
     ...(next ? [["continue_at", next] as const] : []),
     ...(payload["once?"] ? [["once", true] as const] : []),
   ]);
-  return { "open-link": { "backend-path": address }, dispatch: payload["follow-up"] ?? [] };
+  return {
+    "open-link": { "backend-path": address, "same-window?": payload["same-window?"] },
+    dispatch: payload["follow-up"] ?? [],
+  };
 });
 
 handle(":open-path-in-browser", (_, where) => withToken(event(":open-browser-with-token", where)));
+
+handle(":hand-over-to-app", () => ({
+  dispatch: [event(":open-path-in-browser", { path: "/auth/open-app", "same-window?": true })],
+}));
 
 handle(":open-feature-requests", ({ state, text }) =>
   serviceFacts(state["extra-data"])["feature-requests?"]

@@ -90,5 +90,11 @@ handle(":initial-account/refreshed", ({ state }) => {
 handle(":signed-in-start", ({ state }) => {
   const href = state["continue-at"];
   if (!href) return;
-  return { "apply-ops": [setAt([":continue-at"], null)], "open-url": { href, "same-window?": true } };
+  const isForApp = new URL(href).pathname === "/auth/open-app" && state["current-account"]?.["confirmed-at"];
+  return {
+    "apply-ops": [setAt([":continue-at"], null)],
+    ...(isForApp
+      ? { dispatch: [event(":hand-over-to-app")] }
+      : { "open-url": { href, "same-window?": true } }),
+  };
 });

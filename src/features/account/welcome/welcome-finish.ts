@@ -106,8 +106,7 @@ handle(":welcome/finish-failed", ({ text }, { "mutation/error": error }) => ({
 
 function wayOn(state: State, ownsScript: boolean | undefined): readonly AppEvent[] {
   const { experience, onboarding } = state["current-account"]?.settings ?? {};
-  if (serviceFacts(state["extra-data"])["from-app?"])
-    return [event(":open-link", { "backend-path": "/auth/open-app", "same-window?": true })];
+  if (serviceFacts(state["extra-data"])["from-app?"]) return [event(":hand-over-to-app")];
   if (state["auth-intent"]) return [event(":handle-auth-intent")];
   if (onboarding?.["skipped?"] || ownsScript) return [toDesk];
   // The desk comes first, so that a script that couldn't be made leaves nobody on the last question.

@@ -6,7 +6,7 @@ import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests
 import { fieldsOf, optionalText } from "@service/requests/request-checks";
 import { isGuest } from "@service/sharing/records";
 import { randomToken } from "@service/storage/secrets";
-import { findToken, issueLoginToken, issueToken, spendToken } from "../sessions";
+import { findToken, issueLoginToken, issueToken, spendToken, takeToken } from "../sessions";
 import { escapeHtml, sheetButtonClass, sheetMessage, sheetPage } from "../sheet-page";
 import { needsCode, spendCode } from "../two-factor/codes";
 
@@ -88,8 +88,11 @@ serveRoute(
 serveRoute(
   "GET /auth/open-app",
   async (request) => {
-    const { visitor, settings } = request;
-    if (visitor && !isGuest(visitor)) return openAppPage(request, visitor.id);
+    const { store, query, visitor, settings } = request;
+    // The browser's cookie may have gone long before the login of its page.
+    const accountId = takeToken(store, query.get("login-token"), ":login") ?? visitor?.id;
+    const account = store.get(":accounts", accountId);
+    if (account && !isGuest(account)) return openAppPage(request, account.id);
     const content = sheetMessage("Please sign in", `Go back to ${appName} and sign in there.`);
     return { page: await sheetPage(settings, content) };
   },
