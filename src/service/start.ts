@@ -51,6 +51,9 @@ function reachableName(host: string): string {
   return addresses.find(({ family, internal }) => family === "IPv4" && !internal)?.address ?? "localhost";
 }
 
+/** A large file over a slow line takes long: Node would cut it off after five minutes, and its window begins anew. */
+const LONGEST_UPLOAD_MS = 6 * 3600 * 1000;
+
 /** Until a stop cuts off what still waits for its answer, as wrong passwords do for minutes. */
 const LAST_ANSWERS_MS = 5000;
 
@@ -59,7 +62,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
   const settings: Settings = { ...defaultSettings(), ...given };
   const deployment = readDeployment(settings.dataDir);
   const store = openStore(settings.dataDir);
-  const server = createServer();
+  const server = createServer({ requestTimeout: LONGEST_UPLOAD_MS });
   try {
     await new Promise<void>((resolve, reject) => {
       server.once("error", reject);
