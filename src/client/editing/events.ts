@@ -264,12 +264,11 @@ declare module "@client/core/loop/events" {
       readonly current: Keyword;
       readonly elements: readonly { readonly kind: Keyword }[];
     };
-    /** Gives a paragraph the kind with this shortcut number. */
+    /** Gives a paragraph the kind with this shortcut number, or this one if it may stand there. */
     ":paragraphs/set-kind-num": {
       readonly "paragraph-id"?: ParagraphId;
       readonly "use-focus?"?: boolean;
-      readonly "kind-num": number;
-    };
+    } & ({ readonly "kind-num": number } | { readonly kind: Keyword });
     /** The typed sign ends a transition; the next scene follows. */
     ":change-to-transition": {
       readonly "paragraph-id": ParagraphId;

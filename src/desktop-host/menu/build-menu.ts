@@ -72,6 +72,7 @@ export const buildMenu = (
           {
             label: labelOf(menu, settings),
             items: buildItems(menu.submenu ?? [], context, settings, [index]),
+            ...(menu.isForText && { "for-text?": true }),
           },
         ]
       : [],

@@ -29,4 +29,6 @@ export type MenuItem = {
   readonly enabledElements?: readonly Keyword[];
   readonly isMacOnly?: boolean;
   readonly isNeverMac?: boolean;
+  /** Of a top menu: a right click on text opens it, too. */
+  readonly isForText?: boolean;
 };

@@ -81,6 +81,7 @@ const file: MenuItem = {
 
 const edit: MenuItem = {
   label: ["menu.edit/main", "Edit"],
+  isForText: true,
   submenu: [
     {
       label: ["menu.edit/undo", "Undo"],
@@ -128,7 +129,8 @@ const view: MenuItem = {
 const element = (name: string, position: number): MenuItem => ({
   label: [`element/${name}`, capitalised(name)],
   accelerator: `CmdOrCtrl+${position}`,
-  events: [windowEvent(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": position })],
+  // The writer may have given the key to another kind.
+  events: [windowEvent(":paragraphs/set-kind-num", { "use-focus?": true, kind: `:${name}` })],
 });
 
 const paragraphType = (name: string, label: string, digit: number): MenuItem => ({

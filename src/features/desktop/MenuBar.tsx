@@ -5,6 +5,7 @@ import { classes } from "@client/ui/styles/colors";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { menuItems } from "./app-menu";
+import { useTextMenu } from "./text-menu";
 import "./menu-bar.css";
 
 const focusOf = (element: Element | null | undefined) =>
@@ -56,6 +57,8 @@ export function MenuBar() {
     key.preventDefault();
     key.stopPropagation();
   };
+
+  useTextMenu(menus.find((menu) => menu["for-text?"])?.items);
 
   if (menus.length === 0) return null;
   return (

@@ -18,4 +18,9 @@ export type AppMenuItem =
     };
 
 /** The application's menu as the host builds it for one window and the window draws it. */
-export type AppMenu = readonly { readonly label: string; readonly items: readonly AppMenuItem[] }[];
+export type AppMenu = readonly {
+  readonly label: string;
+  readonly items: readonly AppMenuItem[];
+  /** A right click on text opens it, too. */
+  readonly "for-text?"?: boolean;
+}[];

@@ -174,10 +174,12 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
 });
 
 handle(":paragraphs/set-kind-num", ({ state }, payload) => {
-  const { "kind-num": number, "use-focus?": usesFocus } = payload;
+  const { "use-focus?": usesFocus } = payload;
   const paragraph = paragraphById(state, usesFocus ? focusedId(state) : payload["paragraph-id"]);
   const isInNote = usesFocus && state.edit?.tfm?.focus === ":note";
-  const kind = kindChoices(state, isInNote).find(({ num }) => num === number)?.kind;
+  const kind = kindChoices(state, isInNote).find((choice) =>
+    "kind" in payload ? choice.kind === payload.kind : choice.num === payload["kind-num"],
+  )?.kind;
   if (usesFocus && kind && kind !== ":image" && state.edit?.selection?.["macro?"])
     return { dispatch: [event(":selection/set-kind", { kind })] };
   if (!isOpenLine(state, paragraph) || !kind || kind === paragraph.kind) return;
