@@ -5,6 +5,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Opens the login, or the sign-up, in the system's browser. */
     ":app/open-auth": { readonly "signup?"?: boolean };
+    /** The writer has set out for the system's browser, so the link that comes back is wanted. */
+    ":app/expect-signin": null;
     ":app/request-signin": { readonly provider: string };
     /** Gives the app the login as a cookie, for addresses that it opens by itself. */
     ":app/set-auth-token": null;

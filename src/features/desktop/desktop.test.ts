@@ -131,6 +131,20 @@ test.each([
   expect(system.events().map(([id]) => id)).toEqual([":app/deeplink", expected]);
 });
 
+test("a link into a draft shows the note, comment or board that was open there", () => {
+  const view = { "comment-id": "c1", "note-id": ":footnote", view: ":columns" };
+  const to = (id: string) => {
+    const system = testSystem({ state: { ...draft, "current-account": { id: "a1" } } as State });
+    const params = { token: "t1", "to-topic": [":drafts", id], "view-state": view };
+    system.dispatch(event(":app/deeplink", { path: "signin", params }));
+    return system.events().at(-1)?.[1];
+  };
+  const expected = { "url-query": "?comment-id=c1&note-id=footnote&view=%3Acolumns" };
+  expect(to("d2")).toMatchObject({ ...expected, "app-ok?": false });
+  // Going to where one is would do nothing.
+  expect(to("d1")).toMatchObject({ ...expected, "app-ok?": true });
+});
+
 test("a menu shows no line beside another one or at an end", () => {
   const line: AppMenuItem = { "separator?": true };
   const item: AppMenuItem = { label: "Undo", events: [[":undo"]] };

@@ -7,7 +7,8 @@ import { receivedTopic, type Topic } from "@client/core/routes/topics";
 import { pageInputs } from "@client/core/start/page-inputs";
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
-import { getIn, isKeyword, isRecord } from "@model/data";
+import type { State } from "@client/core/state/state";
+import { equal, getIn, isKeyword, isRecord } from "@model/data";
 import { displayModeForHost } from "./environment";
 
 declare module "@client/core/loop/events" {
@@ -38,12 +39,14 @@ const WAITING_MS = 20_000;
 const GIVEN_UP_MS = 30 * 60_000;
 
 handle(":app/open-auth", (_, how) => ({
-  "apply-ops": [setAt([":signin-requested?"], true), setAt([":signin-expected?"], true)],
+  "apply-ops": [setAt([":signin-requested?"], true)],
   "open-link": { "backend-path": how?.["signup?"] ? "/signup?app=1" : "/login?app=1", target: "_blank" },
-  dispatch: [
-    { event: event(":app/auth-waited"), "delay-ms": WAITING_MS },
-    { event: event(":app/auth-given-up"), "delay-ms": GIVEN_UP_MS },
-  ],
+  dispatch: [event(":app/expect-signin"), { event: event(":app/auth-waited"), "delay-ms": WAITING_MS }],
+}));
+
+handle(":app/expect-signin", () => ({
+  "apply-ops": [setAt([":signin-expected?"], true)],
+  dispatch: [{ event: event(":app/auth-given-up"), "delay-ms": GIVEN_UP_MS }],
 }));
 
 handle(":app/auth-given-up", () => ({ "apply-ops": [setAt([":signin-expected?"], false)] }));
@@ -79,16 +82,23 @@ function topicOfPath(path: string | null): Topic | undefined {
   return kind === "desk" ? receivedTopic(":desk") : undefined;
 }
 
-const enter = (topic: Topic | undefined): readonly AppEvent[] =>
-  topic ? [event(":transition", { topic })] : [];
+/** With the place in the draft as an address has it, since another window may be the one that goes there. */
+function enter({ topic: open }: State, topic: Topic, view: unknown): AppEvent {
+  const places = Object.entries(isRecord(view) ? view : {}).flatMap(([name, place]) =>
+    typeof place === "string" ? [[name, place === ":footnote" ? "footnote" : place]] : [],
+  );
+  if (places.length === 0) return event(":transition", { topic });
+  const query = `?${new URLSearchParams(places)}`;
+  return event(":transition", { topic, "url-query": query, "app-ok?": equal(topic, open) });
+}
 
 handle(":app/deeplink", ({ state }, { path, params }) => {
   const target = topicIn(getIn(params, [":to-topic"])) ?? topicOfPath(path);
+  const view = getIn(params, [":view-state"]);
   // Whoever is signed in stays so: any web page can hold a link with somebody else's token.
-  if (state["current-account"]?.id) return { dispatch: enter(target) };
+  if (state["current-account"]?.id) return { dispatch: target ? [enter(state, target, view)] : [] };
   const token = getIn(params, [":token"]);
   if (typeof token !== "string") return;
-  const view = getIn(params, [":view-state"]);
   const login = {
     token,
     ...(target && { "next-topic": target }),

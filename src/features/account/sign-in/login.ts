@@ -180,6 +180,7 @@ handle(":login/oauth", ({ state }, { provider, event: intent }) => {
       ]),
     },
     dispatch: [
+      ...(info?.["desktop?"] ? [event(":app/expect-signin")] : []),
       info?.["ios?"]
         ? event(":app/request-signin", { provider: nameOf(provider) })
         : event(":open-link", { "same-window?": true, "backend-path": path }),
