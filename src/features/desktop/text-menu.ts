@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { type App, answerNow, useApp } from "@client/core/views/view";
-import { menuAt } from "@client/ui/overlays/ContextMenu";
 import { size } from "@model/data";
 import type { AppMenuItem } from "@model/desktop/app-menu";
 import { useEffect } from "react";
@@ -26,7 +25,7 @@ export function useTextMenu(items: readonly AppMenuItem[] | undefined): void {
       const entries = menuItems(isField ? forField(items) : items, (events) => {
         for (const each of events) app.dispatch(each);
       });
-      app.dispatch(event(":ui/context-menu", menuAt(click.clientX, click.clientY, entries)));
+      app.dispatch(event(":ui/context-menu", { position: [click.clientX, click.clientY], items: entries }));
     };
     // The host prevents the browser's menu on the window, which hears of the click after the document.
     document.addEventListener("contextmenu", offer);
