@@ -41,6 +41,16 @@ const pasteHtml = (page: Page, plain: string, html: string) =>
     { "text/html": html, "text/plain": plain },
   );
 
+const pasteFile = (page: Page) =>
+  page.locator(".paragraph-text:focus").evaluate(
+    (field, bytes) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([new Uint8Array(bytes)], "a.gif", { type: "image/gif" }));
+      field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+    },
+    [...onePixel],
+  );
+
 test("pasted pictures are kept with the script; one that fails can be tried again or removed", async () => {
   const draft = await writer.newDraft([[":general", ""]]);
   const page = await writer.open(`/drafts/${draft}`);
@@ -124,6 +134,37 @@ test("a picture that is copied with its caption alone comes in with it", async (
     ]);
 });
 
+test("who no longer waits for a picture writes on, and it comes in later", async () => {
+  const draft = await writer.newDraft([
+    [":general", "One"],
+    [":general", "Two"],
+  ]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await writable(page);
+  let arrive = () => {};
+  const late = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route("/data", async (route) => {
+    if (route.request().headers()["content-type"]?.startsWith("multipart")) await late;
+    await route.continue();
+  });
+  await typeAtEndOf(page, "Two", "");
+  await pasteFile(page);
+  await page.getByText("Adding image").waitFor();
+  await button(page, "Close").click();
+  await page.keyboard.type(" and a ha");
+  arrive();
+  await page.locator(".paragraph-image").waitFor(patient);
+  await page.keyboard.type("lf");
+  await expect
+    .poll(() => writer.texts(draft), patient)
+    .toEqual([
+      [":general", "One"],
+      [":general", "Two and a half"],
+      [":image", ""],
+      [":general", ""],
+    ]);
+});
+
 test("a footnote takes the line that is copied with a picture", async () => {
   const draft = await writer.newDraft([[":general", "One"]]);
   const page = await writer.open(`/drafts/${draft}`);
@@ -157,14 +198,7 @@ test("a picture or a paste whose writer has gone on to another draft waits to be
     await route.continue();
   });
   await page.locator("[data-text-of]", { hasText: "Waves" }).click();
-  await page.locator(".paragraph-text:focus").evaluate(
-    (field, bytes) => {
-      const clipboardData = new DataTransfer();
-      clipboardData.items.add(new File([new Uint8Array(bytes)], "a.gif", { type: "image/gif" }));
-      field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
-    },
-    [...onePixel],
-  );
+  await pasteFile(page);
   await page.getByText("Adding image").waitFor();
   await page.evaluate(() => history.go(-2));
   await page.waitForURL(`/drafts/${other}`);

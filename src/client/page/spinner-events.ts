@@ -26,7 +26,10 @@ declare module "@client/ui/interface-state" {
 declare module "@client/core/loop/events" {
   interface Events {
     /** Shows that something takes a while, with messages that follow each other. */
-    ":spinner/start": Pick<Spinner, "title" | "messages" | "loop?" | "modal?">;
+    ":spinner/start": Pick<Spinner, "title" | "messages" | "loop?" | "modal?"> & {
+      /** For whoever no longer waits for it. Without this the modal one stays until the work is done. */
+      readonly "close-event"?: AppEvent;
+    };
     ":spinner/set-messages": Pick<Spinner, "messages" | "loop?">;
     ":spinner/cycle": Pick<Spinner, "cycle-id">;
     /** The next message; after the last one the spinner ends. */
@@ -44,7 +47,7 @@ const textOf = (entry: Message | undefined) => (typeof entry === "object" ? entr
 const show = (entry: Message | undefined) => event(":spinner/show-message", { message: textOf(entry) });
 const setMessages = (messages: readonly Message[]) => [setAt([...path, ":messages"], messages)];
 
-handle(":spinner/start", ({ newId }, spinner) => {
+handle(":spinner/start", ({ newId }, { "close-event": close, ...spinner }) => {
   const { messages = [], "loop?": loops } = spinner;
   const cycle = { "cycle-id": newId() };
   const set: Spinner = {
@@ -59,7 +62,9 @@ handle(":spinner/start", ({ newId }, spinner) => {
     ...(spinner["modal?"] && { "hold-keys": true }),
     "dispatch-after": [
       loops ? event(":spinner/cycle", cycle) : show(messages[0]),
-      ...(spinner["modal?"] ? [event(":main-modal/open", { component: ":spinner" })] : []),
+      ...(spinner["modal?"]
+        ? [event(":main-modal/open", { component: ":spinner", ...(close && { "shadow-event": close }) })]
+        : []),
     ],
   };
 });
@@ -97,7 +102,8 @@ handle(":spinner/show-message", (_, payload) => ({
 }));
 
 handle(":spinner/stop", ({ state }) => ({
-  "apply-ops": setMessages([]),
+  // What ends behind a spinner that was closed leaves the keyboard where it is.
+  "apply-ops": [...setMessages([]), setAt([...path, ":modal?"], false)],
   ...(spinnerOf(state)["modal?"] && {
     "focus-field": true,
     "dispatch-after": [event(":main-modal/close", { component: ":spinner" })],

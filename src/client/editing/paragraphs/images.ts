@@ -128,6 +128,15 @@ handle(":paragraphs/drag-over-file", ({ state }, drag) => {
 const warning = (message: string) =>
   event(":notifications/show", { kind: ":warn", message, "report?": true });
 
+/** Who closes it goes on writing, and the picture comes in later. */
+export const addingPicture = ({ text }: Pick<HandlerContext, "text">) =>
+  event(":spinner/start", {
+    title: text("image/adding", "Adding image"),
+    messages: [text("processing", "Processing...")],
+    "modal?": true,
+    "close-event": event(":spinner/stop"),
+  });
+
 handle(":image/prep-upload", (context, payload) => {
   const { text } = context;
   const {
@@ -150,15 +159,7 @@ handle(":image/prep-upload", (context, payload) => {
     "replace?": replaces,
   });
   return {
-    "dispatch-first": [
-      event(":text-format-menu/close"),
-      ...endDrag,
-      event(":spinner/start", {
-        title: text("image/adding", "Adding image"),
-        messages: [text("processing", "Processing...")],
-        "modal?": true,
-      }),
-    ],
+    "dispatch-first": [event(":text-format-menu/close"), ...endDrag, addingPicture(context)],
     "resize-image": {
       "image-file": file,
       then: event(":image/upload", { then }),
@@ -176,8 +177,6 @@ handle(":image/upload", ({ asked }, { "upload-file": file, then }) => {
       {
         action: action(":scripts/add-image", { "draft-id": id }),
         file,
-        // Nobody writes on behind the spinner.
-        "gives-up?": true,
         then,
         "on-error": failed,
       },
@@ -230,6 +229,7 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
   const next = isBegun ? anchor : neighbourOf(state, path, anchor.id, ":down");
   // Who writes on meanwhile is in the middle of a sentence, which doesn't go on in the next paragraph.
   const staysInText = next !== undefined && takesCaret(next);
+  const isClosed = state.ui?.spinner?.["modal?"] === false;
   const line = newParagraph(defaultKind(state, path));
   return mergeEffects(
     stop,
@@ -237,9 +237,10 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
       "after-paragraph-id": (isBegun ? neighbourOf(state, path, anchor.id, ":up") : anchor)?.id ?? null,
       paragraphs: staysInText ? [picture] : [picture, line],
       path,
-      "dismissed?": staysInText,
+      "dismissed?": staysInText || isClosed,
+      "no-scroll?": isClosed,
     }),
-    staysInText ? { dispatch: eventList(returnToCaret(state)) } : undefined,
+    staysInText && !isClosed ? { dispatch: eventList(returnToCaret(state)) } : undefined,
   );
 });
 
@@ -287,6 +288,7 @@ const idsOf = (paragraphs: readonly Paragraph[]) => setOf(paragraphs.map(({ id }
 handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste, paragraphs }) => {
   const topic = state.topic!;
   const count = paragraphs.filter((paragraph) => paragraph["__image-src"]).length;
+  const goOn = event(":paste/remote-images-uploaded", { paragraphs, topic });
   return {
     "apply-ops": [setAt(waitingPath, [...waitingPastes(state), { paste, ids: idsOf(paragraphs) }])],
     dispatch: [
@@ -299,8 +301,9 @@ handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste,
           text("image/nth", "Image %1 of %2", [index + 1, count]),
         ),
         "modal?": true,
+        "close-event": goOn,
       }),
-      { event: event(":paste/remote-images-uploaded", { paragraphs, topic }), "delay-ms": PATIENCE_MS },
+      { event: goOn, "delay-ms": PATIENCE_MS },
     ],
     backend: [[":editor/upload-remote-images", { paragraphs, topic }]],
   };

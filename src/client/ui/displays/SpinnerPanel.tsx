@@ -1,4 +1,6 @@
-import { useQuery } from "@client/core/views/view";
+import { useApp, useQuery } from "@client/core/views/view";
+import { useEffect, useState } from "react";
+import { IconButton } from "../buttons/IconButton";
 import { classes } from "../styles/colors";
 
 /** What the client is busy with, and the messages that follow each other meanwhile. */
@@ -33,8 +35,20 @@ export function SpinnerPanel() {
 }
 
 /** The spinner over the page, whose text would show through it. */
-export const SpinnerDialog = () => (
-  <div className="dialog-card" style={{ width: "auto" }}>
-    <SpinnerPanel />
-  </div>
-);
+export function SpinnerDialog() {
+  const { text } = useApp();
+  // A dialog gives the keyboard to the first control that it opens with, and what is typed would no longer wait.
+  const [isShown, setIsShown] = useState(false);
+  useEffect(() => setIsShown(true), []);
+  const close = useQuery(":main-modal")?.["shadow-event"];
+  return (
+    <div className="dialog-card" style={{ width: "auto" }}>
+      <div className="flex items-start gap3">
+        <SpinnerPanel />
+        {close && isShown && (
+          <IconButton icon=":ui/close" size={16} aria-label={text("close", "Close")} onClick={close} />
+        )}
+      </div>
+    </div>
+  );
+}

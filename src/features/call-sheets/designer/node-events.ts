@@ -1,6 +1,7 @@
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import { event, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
-import { imageTypes } from "@client/editing/paragraphs/images";
+import { addingPicture, imageTypes } from "@client/editing/paragraphs/images";
 import { appendCustomRow, buildCustomizedTableBody, resetNode, setFormat } from "@model/call-sheets/palette";
 import {
   type Custom,
@@ -107,7 +108,8 @@ handle(":schedule.call-sheet/customize-rows", ({ state, newId }, { "node-id": id
   changingTree(state, (tree) => buildCustomizedTableBody(tree, id, rowIds, newId)),
 );
 
-handle(":schedule.call-sheet/upload-image", ({ state, text }, { "node-id": id, file }) => {
+handle(":schedule.call-sheet/upload-image", (context, { "node-id": id, file }) => {
+  const { state, text } = context;
   const loadId = editorOf(state)?.["load-id"];
   if (!file) return;
   if (!id || !loadId)
@@ -118,20 +120,17 @@ handle(":schedule.call-sheet/upload-image", ({ state, text }, { "node-id": id, f
     const message = text("image/not-supported", "%1 not supported", [file.type]);
     return { dispatch: [warning(message)], "error-tracker": { "error-msg": message, severity: "warning" } };
   }
-  const spinner = {
-    title: text("image/adding", "Adding image"),
-    messages: [text("processing", "Processing...")],
-    "modal?": true,
-  };
   const uploaded = event(":schedule.call-sheet/image-uploaded", { "node-id": id, "load-id": loadId });
-  return {
-    "dispatch-first": [event(":spinner/start", spinner)],
-    "resize-image": {
-      "image-file": file,
-      then: event(":image/upload", { then: uploaded }),
-      "on-error": event(":image/prepare-failed"),
-    },
-  };
+  return (
+    offlineRefusal(context) ?? {
+      "dispatch-first": [addingPicture(context)],
+      "resize-image": {
+        "image-file": file,
+        then: event(":image/upload", { then: uploaded }),
+        "on-error": event(":image/prepare-failed"),
+      },
+    }
+  );
 });
 
 handle(":schedule.call-sheet/image-uploaded", ({ state }, uploaded) => {
