@@ -18,5 +18,7 @@ export async function run() {
   installTestPrograms();
   step("npm", "run", "--silent", "check");
   const vitest = join(root, "node_modules/vitest/vitest.mjs");
-  step(process.execPath, vitest, "run", "--retry=1", ...process.argv.slice(3));
+  const chosen = process.argv.slice(3);
+  const retry = chosen.some((each) => each.startsWith("--retry")) ? [] : ["--retry=1"];
+  step(process.execPath, vitest, "run", ...retry, ...chosen);
 }
