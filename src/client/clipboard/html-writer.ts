@@ -55,7 +55,7 @@ const inline = (value: RichText | undefined, isInCapitals = false): string =>
 
 function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | undefined): string {
   const { kind, content, "image-id": imageId } = paragraph;
-  const { align, firstLineCm, leftCm, lineHeight, startsPage } = layoutOf(options, paragraph);
+  const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt } = layoutOf(options, paragraph);
   const layout = [
     align && `text-align:${align}`,
     firstLineCm !== undefined && `text-indent:${firstLineCm}cm`,
@@ -63,7 +63,8 @@ function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | und
     lineHeight !== undefined && `line-height:${lineHeight}`,
   ];
   // Word processors don't know the newer name.
-  const style = styleOf([startsPage && "page-break-before:always", ...layout]);
+  const above = [startsPage && "page-break-before:always", topPt !== undefined && `margin-top:${topPt}pt`];
+  const style = styleOf([...above, ...layout]);
   if (kind === ":citation")
     return `<blockquote${style}>${escaped(quotationLine(paragraph, options.citationStyle))}</blockquote>`;
   const text = inline(content, upperCaseKinds.has(kind));

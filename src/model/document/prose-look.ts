@@ -10,11 +10,13 @@ type WithElements = {
   readonly elements: Dict<Keyword, ElementFormat> | undefined;
 };
 
+const LINE_PT = 16;
+
 /** How a paragraph differs from the usual look of its kind. */
 export function layoutOf({ elements }: WithElements, { kind, format, content }: Paragraph) {
   const usual = lookup(documentElementTable, kind)?.format;
   const chosen: ElementFormat = { ...lookup(elements, kind), ...format };
-  const [align, lines] = [chosen.align?.slice(1), chosen["line-height"]];
+  const [align, lines, top] = [chosen.align?.slice(1), chosen["line-height"], chosen.top];
   // Screenplays count characters.
   const indentCm = (usual && chosen["indent-first"]) || 0;
   const hasLineBreaks = content?.t.includes("\n");
@@ -23,6 +25,8 @@ export function layoutOf({ elements }: WithElements, { kind, format, content }: 
     firstLineCm: (!hasLineBreaks && indentCm) || undefined,
     /** On the page each of the lines begins like the first one. Where the first one hangs, the others are set in. */
     leftCm: (hasLineBreaks ? indentCm : Math.max(0, -indentCm)) || undefined,
+    /** The space above, such as that between two scenes of a novel. */
+    topPt: usual && top !== undefined && top !== usual.top ? top * LINE_PT : undefined,
     lineHeight: lines === usual?.["line-height"] ? undefined : lines,
     startsPage: Boolean(chosen["page-break?"]),
   } as const;

@@ -9,6 +9,8 @@ import { strToU8, type Zippable, zipSync } from "fflate";
 import { type Book, type Role, roleOf, type Span, spansOf } from "./book";
 
 const STYLES = `img { max-width: 100%; }
+p { margin-bottom: 0; }
+blockquote > p { margin: 0; }
 figure { margin: 1em 0; }
 figcaption, aside { font-size: 0.85em; }
 li.check { list-style: none; }
@@ -70,9 +72,10 @@ function takeList(book: Book, rest: Paragraph[], around?: Paragraph): XmlElement
 
 function blockOf(book: Book, paragraph: Paragraph): XmlElement {
   const { id, kind, "image-id": imageId } = paragraph;
-  const { align, firstLineCm, leftCm, lineHeight, startsPage } = layoutOf(book, paragraph);
+  const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt } = layoutOf(book, paragraph);
   const declarations = [
     startsPage && "page-break-before: always",
+    topPt !== undefined && `margin-top: ${topPt}pt`,
     align && `text-align: ${align}`,
     firstLineCm && `text-indent: ${firstLineCm}cm`,
     leftCm && `margin-left: ${leftCm}cm`,

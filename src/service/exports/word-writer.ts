@@ -25,8 +25,23 @@ const styles: Readonly<Record<Role, string | undefined>> = {
   text: undefined,
 };
 
-function runOf({ text, note, href, ink, ground, b, i, u, s }: Span): word.ParagraphChild {
-  if (note) return new word.FootnoteReferenceRun(note);
+/** Word takes one marker for each footnote. Further ones refer to that, and show its number. */
+function furtherMarker(note: number): word.ParagraphChild {
+  const field = new word.SimpleField(` NOTEREF ${bookmarkOf(note)} \\f \\h `);
+  field.addChildElement(new word.TextRun({ text: String(note), style: "FootnoteReference" }));
+  return field;
+}
+
+const bookmarkOf = (note: number): string => `_RefNote${note}`;
+
+/** `marked` has the footnotes whose first marker stands further up. */
+function markerOf(note: number, marked: Set<number>): word.ParagraphChild {
+  if (marked.has(note)) return furtherMarker(note);
+  marked.add(note);
+  return new word.Bookmark({ id: bookmarkOf(note), children: [new word.FootnoteReferenceRun(note)] });
+}
+
+function runOf({ text, href, ink, ground, b, i, u, s }: Span): word.ParagraphChild {
   if (text === "\n") return new word.TextRun({ break: 1 });
   const run = new word.TextRun({
     text,
@@ -44,7 +59,7 @@ function runOf({ text, note, href, ink, ground, b, i, u, s }: Span): word.Paragr
 function pictureParagraph(
   { bytes, type, size }: Picture,
   { "dims-px": shown }: Paragraph,
-  layout: Pick<word.IParagraphOptions, "alignment" | "pageBreakBefore">,
+  layout: Pick<word.IParagraphOptions, "alignment" | "spacing" | "pageBreakBefore">,
 ): word.Paragraph {
   const [width, height] = shown ?? size;
   const scale = Math.min(1, MOST_PIXELS.width / width, MOST_PIXELS.height / height);
@@ -66,9 +81,10 @@ function listOptions({ kind, "indent-level": given }: Paragraph, list: string): 
     : {};
 }
 
-function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Paragraph[] {
+function paragraphsOf(book: Book, paragraph: Paragraph, list: string, marked: Set<number>): word.Paragraph[] {
   const { kind } = paragraph;
-  const { align, firstLineCm = 0, leftCm = 0, lineHeight, startsPage } = layoutOf(book, paragraph);
+  const { align, firstLineCm = 0, leftCm = 0, lineHeight, startsPage, topPt } = layoutOf(book, paragraph);
+  const above = topPt === undefined ? {} : { before: Math.round(topPt * 20) };
   const picture = book.pictures.get(paragraph["image-id"]);
   const box = kind === ":list-check" ? [new word.TextRun(paragraph["checked?"] ? "☒ " : "☐ ")] : [];
   const text = new word.Paragraph({
@@ -82,18 +98,25 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Para
         [firstLineCm < 0 ? "hanging" : "firstLine"]: Math.round(Math.abs(firstLineCm) * CM),
       },
     }),
-    ...(lineHeight && { spacing: { line: Math.round(lineHeight * LINE) } }),
+    spacing: { ...(!picture && above), ...(lineHeight && { line: Math.round(lineHeight * LINE) }) },
     pageBreakBefore: startsPage && !picture,
-    children: [...box, ...spansOf(book, paragraph).map(runOf)],
+    children: [
+      ...box,
+      ...spansOf(book, paragraph).map((span) => (span.note ? markerOf(span.note, marked) : runOf(span))),
+    ],
   });
   if (!picture) return [text];
-  const shown = pictureParagraph(picture, paragraph, { alignment: align, pageBreakBefore: startsPage });
+  const shown = pictureParagraph(picture, paragraph, {
+    alignment: align,
+    spacing: above,
+    pageBreakBefore: startsPage,
+  });
   return paragraph.content?.t ? [shown, text] : [shown];
 }
 
 const heading = (points: number, outlineLevel?: number) => ({
   run: { size: 2 * points, bold: true, color: "000000" },
-  paragraph: { spacing: { before: 320, after: 120 }, keepNext: true, outlineLevel },
+  paragraph: { spacing: { before: 320 }, keepNext: true, outlineLevel },
 });
 
 const pageNumber = new word.Paragraph({
@@ -106,6 +129,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
   const lists: string[] = [];
   const current: string[] = [];
   let orders: ListOrders = [];
+  const marked = new Set<number>();
   const children = book.paragraphs.flatMap((paragraph) => {
     const { kind, "indent-level": level = 0 } = paragraph;
     const [order, next] = nextListOrder(orders, paragraph);
@@ -115,7 +139,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
       current[level] = name;
       lists.push(name);
     }
-    return paragraphsOf(book, paragraph, current[level] ?? "");
+    return paragraphsOf(book, paragraph, current[level] ?? "", marked);
   });
   const levels = Array.from({ length: LEVELS }, (_, level) => ({
     level,
@@ -127,6 +151,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
     const runs = spansOf(book, footnote).filter(({ note }) => !note);
     const text = new word.Paragraph({
       style: "FootnoteText",
+      spacing: { before: 0 },
       bidirectional: isRightToLeft(footnote.content?.t),
       children: [new word.TextRun(" "), ...runs.map(runOf)],
     });
@@ -144,7 +169,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
             size: 22,
             ...(book.language !== "und" && { language: { value: book.language } }),
           },
-          paragraph: { spacing: { after: 160, line: 276, lineRule: word.LineRuleType.AUTO } },
+          paragraph: { spacing: { before: 160, line: 276, lineRule: word.LineRuleType.AUTO } },
         },
         title: heading(24),
         heading1: heading(18, 0),

@@ -41,6 +41,37 @@ function withReading(ruby: string): string {
 /** The library passes over these with all that they hold. */
 const WRAPPERS = /<\/?(?:m:oMathPara|w:fldSimple|w:dir|w:bdo|w:ruby|w:rubyBase)\b[^<>]*>/g;
 
+const NAMES_AND_MARKERS =
+  /<w:bookmarkStart\b[^<>]*? w:name="([^"<>]*)"|<w:(?:foot|end)noteReference\b[^<>]*>/g;
+/** With "\f" it looks like a footnote's marker; else it is the number in "see note 12". */
+const FURTHER_MARKER = /\bNOTEREF\s{1,9}([^\s"<>]{1,99})[^"<>]{0,99}?\\f\b/;
+const END_OF_FIELD = 'w:fldCharType="end"';
+
+/** A footnote has one marker. Others are fields that show its number. */
+function withFurtherMarkers(xml: string): string {
+  if (!xml.includes("NOTEREF")) return xml;
+  const markers = new Map<string | undefined, string>();
+  let names: string[] = [];
+  for (const [marker, name] of xml.matchAll(NAMES_AND_MARKERS)) {
+    if (name !== undefined) names.push(name);
+    else {
+      for (const each of names) markers.set(each, marker);
+      names = [];
+    }
+  }
+  const short = replaceElements(xml, "w:fldSimple", (field) => {
+    const marker = markers.get(FURTHER_MARKER.exec(field)?.[1]);
+    return marker ? `<w:r>${marker}</w:r>` : field;
+  });
+  const withMarker = (text: string) => {
+    const field = FURTHER_MARKER.exec(text);
+    const marker = markers.get(field?.[1]);
+    if (!field || !marker) return text;
+    return text.slice(0, field.index) + text.slice(field.index).replace(/<w:t\b[^<>]*>[^<]*<\/w:t>/, marker);
+  };
+  return short.split(END_OF_FIELD).map(withMarker).join(END_OF_FIELD);
+}
+
 const PARTS_WITH_TEXT = /^word\/(?:document|footnotes|endnotes|comments)\d*\.xml$/;
 const ASKED_BREAK =
   /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>[^<]*(?:<(?!\/w:pPr>|w:pageBreakBefore)[^<]*)*<\/w:pPr>/g;
@@ -123,7 +154,7 @@ function withAllSaid(
     replacements
       .reduce(
         (xml, [name, replace]) => replaceElements(xml, name, replace),
-        withCommentBookmarks(strFromU8(part)),
+        withFurtherMarkers(withCommentBookmarks(strFromU8(part))),
       )
       .replace(WRAPPERS, "")
       .replace(DRAWN_LINE, `${STARS}$&`)

@@ -49,6 +49,26 @@ test("colours, rows, raised numbers and the words of the margins come in", async
   expect(unprinted).toEqual(["R&D / Draft"]);
 });
 
+test("a further marker of a footnote leads to the same one, and a number in the text stays one", async () => {
+  const marker = new word.Bookmark({ id: "_Ref1", children: [new word.FootnoteReferenceRun(1)] });
+  const file = new word.Document({
+    footnotes: { 1: { children: [paragraph(run("Twice a day."))] } },
+    sections: [{ children: [paragraph(run("Tides"), marker), paragraph(run("Again[x] and see note [y]."))] }],
+  });
+  const parts = unzipSync(await word.Packer.toBuffer(file));
+  const field = (code: string) =>
+    `</w:t></w:r>${['<w:fldChar w:fldCharType="begin"/>', `<w:instrText>${code}</w:instrText>`, '<w:fldChar w:fldCharType="separate"/>', "<w:t>1</w:t>", '<w:fldChar w:fldCharType="end"/>'].map((part) => `<w:r>${part}</w:r>`).join("")}<w:r><w:t xml:space="preserve">`;
+  const text = strFromU8(parts["word/document.xml"]!)
+    .replace("[x]", field(" NOTEREF _Ref1 \\f \\h "))
+    .replace("[y]", field(" NOTEREF _Ref1 \\h "));
+  const read = await readDocx(zipSync({ ...parts, "word/document.xml": strToU8(text) }), true);
+  expect(shown(read.paragraphs)).toEqual([
+    "general: Tidesfootnote<*>",
+    "general: Againfootnote<*> and see note 1.",
+  ]);
+  expect(read.footnotes).toHaveLength(1);
+});
+
 test("hundreds of tables in each other come in at once", async () => {
   let inner: word.Paragraph | word.Table = paragraph(run("Inside"));
   for (let depth = 0; depth < 300; depth++)

@@ -261,11 +261,13 @@ async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promi
 
 async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<ReadFile> {
   const paragraphs: ReadParagraph[] = [];
-  const footnotes: Paragraph[] = [];
+  const footnotes = new Map<string, Paragraph>();
   const pictures = new Map<string, Uint8Array>();
   const footnoteOf = (reference: WordNode) => {
-    const footnote = newParagraph(":footnote", { content: bodyText(tree.notes.resolve(reference)) });
-    footnotes.push(footnote);
+    const name = `${reference.noteType} ${reference.noteId}`;
+    const footnote =
+      footnotes.get(name) ?? newParagraph(":footnote", { content: bodyText(tree.notes.resolve(reference)) });
+    footnotes.set(name, footnote);
     return markedText("*", { footnote: footnote.id });
   };
   let startsPage = false;
@@ -309,7 +311,12 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
     );
     if (isOnTop) startsPage = false;
   }
-  return { ...aside, paragraphs: withEmptyLines(paragraphs, belowEmpty), footnotes, pictures };
+  return {
+    ...aside,
+    paragraphs: withEmptyLines(paragraphs, belowEmpty),
+    footnotes: [...footnotes.values()],
+    pictures,
+  };
 }
 
 const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(PAGE_BREAK, " "), ...marks });

@@ -21,6 +21,9 @@ export type WordNode = {
   readonly checked?: boolean;
   readonly breakType?: string;
   readonly altText?: string;
+  /** Of a footnote's or an endnote's marker. */
+  readonly noteType?: string;
+  readonly noteId?: string;
   /** Of a bookmark. */
   readonly name?: string;
   /** Of the reference to a comment. */
