@@ -44,6 +44,7 @@ test.each([
   ["ru", "Привет, Beethoven, превет", ["превет"]],
   ["en_GB", "Two naïve cafés, très chic", ["très"]],
   ["it", "l’uomo e la donnna", ["donnna"]],
+  ["fr", "Un week-end, un talkie-walkie, un weeek-end d’ami, d’amii", ["weeek", "end", "d’amii"]],
   ["de", "„Hallo“, sagte das Mädchen zum Huhnd", ["Huhnd"]],
 ])("%s finds the mistakes in %j", async (locale, text, wrong) => {
   expect(await checker().wrong(text, locale)).toEqual(wrong);
@@ -54,7 +55,7 @@ test("learned words last through a restart without a line, for their account alo
   await first.wrong("");
   for (const word of ["Zörblat’s", "a/b", "qq\nzz"]) await first.take([":spellcheck/learn", { word }]);
   const { wrong } = checker(first.disk, () => Promise.reject(new Error("offline")));
-  expect(await wrong("Zörblat Zörblat's qq")).toEqual(["qq"]);
+  expect(await wrong("Zörblat Zörblat's d’Zörblat qq")).toEqual(["qq"]);
   expect(await wrong("Zörblat", "en_US", "bob")).toEqual(["Zörblat"]);
 });
 

@@ -5,7 +5,9 @@ import {
   isOneWord,
   isOtherLanguage,
   learnedForms,
+  nameBehindApostrophe,
   withoutAccents,
+  withoutHyphenated,
   withStraightApostrophes,
   wordRanges,
 } from "@model/spelling/words";
@@ -151,10 +153,20 @@ export class Spellchecker {
   private check({ id, t: text }: CheckedText): Verdict | undefined {
     if (!this.loaded) return undefined;
     const { dictionary, locale } = this.loaded;
-    const isRight = (word: string) =>
-      dictionary.spell(word) || (locale.startsWith("en") && dictionary.spell(withoutAccents(word)));
+    const isKnown = (given: string) => {
+      const word = withStraightApostrophes(given);
+      return dictionary.spell(word) || (locale.startsWith("en") && dictionary.spell(withoutAccents(word)));
+    };
+    const isRight = (word: string) => {
+      const name = nameBehindApostrophe(word);
+      return isKnown(word) || (name !== undefined && isKnown(name));
+    };
     const words = wordRanges(text).filter((range) => !isForeignScript(text.slice(...range), locale));
-    const ranges = words.filter((range) => !isRight(withStraightApostrophes(text.slice(...range))));
+    const doubtful = withoutHyphenated(text, isKnown);
+    const ranges = words.filter((range) => {
+      const word = doubtful.slice(...range).trim();
+      return word !== "" && !isRight(word);
+    });
     return { id, ranges, "other-language?": isOtherLanguage(words.length, ranges.length) };
   }
 

@@ -6,7 +6,7 @@ import { entries } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { replacementChange } from "@model/search/replacing";
-import { learnedForms, withStraightApostrophes } from "@model/spelling/words";
+import { learnedForms, nameBehindApostrophe, withStraightApostrophes } from "@model/spelling/words";
 import {
   misspellingsIn,
   misspellingsOp,
@@ -92,8 +92,10 @@ handle(":spellcheck/learned", ({ state }, { word }) => {
     form.toUpperCase(),
     form.replace(/^./u, (first) => first.toUpperCase()),
   ]);
-  const isLearned = (id: ParagraphId, range: readonly [number, number]) =>
-    forms.includes(withStraightApostrophes(textOf(state, id).slice(...range)));
+  const isLearned = (id: ParagraphId, range: readonly [number, number]) => {
+    const found = withStraightApostrophes(textOf(state, id).slice(...range));
+    return forms.includes(found) || forms.includes(nameBehindApostrophe(found) ?? "");
+  };
   const { misspellings, tour } = spellcheckOf(state);
   return {
     "apply-ops": [...entries(misspellings)].flatMap(([id, ranges]) => {

@@ -5,7 +5,7 @@ import type { State } from "@client/core/state/state";
 import { changedKeys, entries, has, remembered } from "@model/data";
 import { nameKey } from "@model/document/letter-case";
 import { characterList } from "@model/document/screenplay/characters";
-import { learnedForms, type WordRange, wordRanges } from "@model/spelling/words";
+import { learnedForms, nameBehindApostrophe, type WordRange, wordRanges } from "@model/spelling/words";
 import { misspellingsOp, spellcheckOf, textOf } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -29,7 +29,10 @@ export function withoutNames(state: State, text: string, ranges: readonly WordRa
   const known = namedWords(state);
   const isName = (word: string) =>
     /^\p{Lu}/u.test(word) && (known.has(nameKey(word)) || known.has(nameKey(learnedForms(word)[0])));
-  return ranges.filter((range) => !isName(text.slice(...range)));
+  return ranges.filter((range) => {
+    const word = text.slice(...range);
+    return !isName(word) && !isName(nameBehindApostrophe(word) ?? "");
+  });
 }
 
 handle(":spellcheck/character-named", ({ state }) => ({

@@ -105,9 +105,9 @@ test("a text that has only seemed English goes back to the interface's language,
 });
 
 test("the names of those who speak are known words, also when the text has introduced them before", () => {
-  const { app, answer, underlined } = checking(["Aq finds Aq's aq. Bq."]);
+  const { app, answer, underlined } = checking(["Aq finds Aq's aq d’Aq. Bq."]);
   answer();
-  expect(underlined()).toEqual(["Aq", "Aq's", "aq", "Bq"]);
+  expect(underlined()).toEqual(["Aq", "Aq's", "aq", "d’Aq", "Bq"]);
   const spoken = { lines: 1, "scene-ids": setOf<string>() };
   applyToState(app.system, [{ p: [":edit", ":analysis", ":characters", "old aq"], set: spoken }]);
   app.dispatch(event(":spellcheck/check-next"));

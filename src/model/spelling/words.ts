@@ -32,6 +32,16 @@ export const withStraightApostrophes = (word: string): string => word.replace(/[
 /** English may write "café" and "naïve" either way, and its dictionaries know one of them. */
 export const withoutAccents = (word: string): string => word.normalize("NFD").replace(/\p{M}/gu, "");
 
+/** French and Italian write "d'Elara" where their dictionaries know "Elara". */
+export const nameBehindApostrophe = (word: string): string | undefined =>
+  /['’‘](\p{Lu}\p{L}.*)$/u.exec(word)?.[1];
+
+const HYPHENATED = /(?<![\p{L}\p{M}'’‘])[\p{L}\p{M}'’‘]+(?:-[\p{L}\p{M}'’‘]+)+/gu;
+
+/** Blanks out the known words with a hyphen, such as "week-end", whose halves may stand in no dictionary. */
+export const withoutHyphenated = (text: string, isKnown: (word: string) => boolean): string =>
+  text.replace(HYPHENATED, (word) => (isKnown(word) ? " ".repeat(word.length) : word));
+
 /** Who learns a name learns its possessive, and the other way round. */
 export function learnedForms(word: string): readonly [stem: string, possessive: string] {
   const stem = withStraightApostrophes(word).replace(/'s$/i, "");
