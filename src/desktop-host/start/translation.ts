@@ -1,7 +1,7 @@
 import { capitalised } from "@model/document/text-patterns";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import french from "@model/texts/french.json";
-import { type Texts, textsOf } from "@model/texts/texts";
+import { filledText, type Texts, textsOf } from "@model/texts/texts";
 import { component } from "./components";
 
 /** A text's key with its English words. */
@@ -37,9 +37,9 @@ export function openTranslation(): Translation {
     swapped.set(english, known);
     return known;
   };
-  const text: Translation["text"] = ([key, english], args = []) => {
+  const text: Translation["text"] = ([key, english], args) => {
     const template = languages[locale]?.get(key) ?? (english ? inFlavour(english) : MISSING);
-    return template.replace(/%([1-5])/g, (mark, place) => String(args[Number(place) - 1] ?? mark));
+    return filledText(template, args);
   };
   return {
     locale: () => locale,

@@ -46,6 +46,8 @@ declare module "@client/core/loop/events" {
     ":settings/display-mode": { readonly mode: DisplayMode };
     ":settings/set-locale": { readonly locale: Keyword };
     ":settings/sync-tz-offset": null;
+    /** Tells the service in which language to write to an account that has never chosen one. */
+    ":settings/sync-shown-locale": null;
   }
 }
 
@@ -112,6 +114,8 @@ declare module "@client/core/state/account" {
   interface AccountSettings {
     /** The language of the interface. */
     readonly locale?: Keyword;
+    /** What a window has shown last while no language was chosen. */
+    readonly "shown-locale"?: Keyword;
   }
 }
 
@@ -257,4 +261,11 @@ handle(":settings/sync-tz-offset", ({ state }) => {
       },
     ],
   };
+});
+
+handle(":settings/sync-shown-locale", ({ state }) => {
+  const { id, settings } = state["current-account"] ?? {};
+  const shown = state["env-info"]?.locale ?? ":en";
+  if (!id || settings?.locale || shown === (settings?.["shown-locale"] ?? ":en")) return;
+  return { "dispatch-after": [event(":settings/set", { p: [":shown-locale"], v: shown })] };
 });

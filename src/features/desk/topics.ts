@@ -52,6 +52,7 @@ function enter(state: State, shown: Topic, path: string): Effects {
       event(":welcome/ensure-complete"),
       mayBeOld ? refreshDesk : event(":desk/fetch", {}),
       event(":settings/sync-tz-offset"),
+      event(":settings/sync-shown-locale"),
       ...(state["env-info"]?.["desktop?"] ? [event(":backup/fetch-list")] : []),
       ...(state.topic && state["env-info"]?.db?.["db-open?"] === false ? [event(":db/re-open")] : []),
     ],

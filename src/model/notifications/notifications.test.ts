@@ -1,4 +1,5 @@
 import { dict, setOf } from "@model/data";
+import { textIn } from "@model/texts/texts";
 import { expect, test } from "vitest";
 import type { NotificationInfo, NotificationKind } from "./kinds";
 import { plainSentence, sentenceOf } from "./sentence";
@@ -35,7 +36,7 @@ test.each([
   ["draft-status-changed", {}, "Ada changed Main Draft's (Pilot) status to No status"],
   ["draft-beat-assigned", { "beat-title": "Storm" }, "You were assigned a block Storm on Pilot"],
 ] as const)("%s with %o", (kind, info, sentence) => {
-  expect(plainSentence(action(kind, info))).toBe(sentence);
+  expect(plainSentence(action(kind, info), textIn())).toBe(sentence);
 });
 
 test("what people have typed is neither markup nor a placeholder", () => {

@@ -1,9 +1,8 @@
-import { inFlavourTerms } from "@model/product/flavour-terms";
+import type { Text } from "@model/texts/texts";
 import type { NotificationAction } from "./kinds";
 
 type SentencePart = { readonly text: string; readonly style?: "bold" | "emphasis" };
 
-type Translate = (key: string, english: string, args?: readonly unknown[]) => string;
 type Message = readonly [key: string, template: string, args: readonly string[]];
 
 const EXCERPT_LENGTH = 32;
@@ -16,7 +15,7 @@ function excerptOf(content: string): string {
   return all.length <= EXCERPT_LENGTH ? all.join("") : `${all.slice(0, EXCERPT_LENGTH - 1).join("")}…`;
 }
 
-function messageOf({ kind, info }: NotificationAction, text: Translate): Message {
+function messageOf({ kind, info }: NotificationAction, text: Text): Message {
   const named = (given: string | undefined, key: string, english: string) =>
     oneLine(given ?? "") || text(key, english);
   const name = named(info["performer-name"], "notifications/somebody", "Somebody");
@@ -82,7 +81,7 @@ function partOf(piece: string): SentencePart {
 const placeholders = ["%1", "%2", "%3", "%4", "%5"];
 
 /** The template is split before anything is put in, so what people have typed is never read as markup. */
-export function sentenceOf(action: NotificationAction, text: Translate): readonly SentencePart[] {
+export function sentenceOf(action: NotificationAction, text: Text): readonly SentencePart[] {
   const [key, template, args] = messageOf(action, text);
   const filled = (piece: string) => piece.replace(/%(\d)/g, (_, place) => args[Number(place) - 1] ?? "");
   return text(`notifications/${key}`, template, placeholders)
@@ -92,7 +91,7 @@ export function sentenceOf(action: NotificationAction, text: Translate): readonl
     .map((part) => ({ ...part, text: filled(part.text) }));
 }
 
-export const plainSentence = (action: NotificationAction): string =>
-  sentenceOf(action, (_, english) => inFlavourTerms(english))
-    .map(({ text }) => text)
+export const plainSentence = (action: NotificationAction, text: Text): string =>
+  sentenceOf(action, text)
+    .map((part) => part.text)
     .join("");

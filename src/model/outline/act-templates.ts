@@ -1,5 +1,6 @@
 import { newId } from "@model/data";
 import type { TemplateBeat } from "@model/document/structure-template";
+import type { Text } from "@model/texts/texts";
 
 type Act = readonly [name: string, ...roles: (string | null)[]];
 
@@ -73,15 +74,23 @@ export const outlineTemplates: readonly { readonly id: ActTemplateId; readonly d
   { id: ":quennel-22", description: "Quennel's 22 Steps" },
 ];
 
+/** "Act 2A" and "Episode 7". */
+function actName(name: string, text: Text): string {
+  const [kind, number] = name.split(" ");
+  return kind === "Act"
+    ? text("board/act-name", "Act %1", [number])
+    : text("board/episode-name", "Episode %1", [number]);
+}
+
 /** The template's beats under new ids, for `outlineFromTemplate`. */
-export function templateBeats(id: ActTemplateId): readonly TemplateBeat[] {
+export function templateBeats(id: ActTemplateId, text: Text): readonly TemplateBeat[] {
   const acts: readonly Act[] = templates[id];
   return acts.flatMap(([name, ...roles]) =>
     roles.map((role, index) => ({
       id: newId(),
       title: { t: "" },
-      ...(index === 0 && { "act-name": name }),
-      ...(role && { role }),
+      ...(index === 0 && { "act-name": actName(name, text) }),
+      ...(role && { role: text(`board.role/${role}`, role) }),
     })),
   );
 }

@@ -15,6 +15,7 @@ import { exactOperations } from "@model/operations/making/exact-operations";
 import { transformOpLists } from "@model/operations/transform";
 import type { TextChange } from "@model/operations/types";
 import { inverse } from "@model/operations/undoing/inverse";
+import { textIn } from "@model/texts/texts";
 import { describe, expect, test } from "vitest";
 import { templateBeats } from "./act-templates";
 import {
@@ -232,7 +233,7 @@ test("the empty heading with which a screenplay starts is that of the first beat
   ]);
   const planned = after(
     empty,
-    outlineFromTemplate(empty, templateBeats(":three-act"), { app: "kestranepro" })!,
+    outlineFromTemplate(empty, templateBeats(":three-act", textIn()), { app: "kestranepro" })!,
   );
   expect(orderIds(planned)).toHaveLength(beatOrder(planned).length);
 });

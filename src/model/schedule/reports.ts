@@ -1,5 +1,6 @@
 import type { Keyword } from "@model/data";
 import { monthNames } from "@model/document/dates";
+import type { Text } from "@model/texts/texts";
 import { calendarDateOf } from "./dates";
 import type { IsoDate } from "./types";
 
@@ -11,6 +12,26 @@ const reportLabels = new Map<Keyword, string>([
   [":sides", "Scene Sides"],
   [":dood", "DOOD"],
 ]);
+
+/** What a distribution holds; without a kind it is the script. */
+export function kindText(text: Text, kind: Keyword | null | undefined): string {
+  switch (kind) {
+    case undefined:
+      return text("script", "Script");
+    case ":oneliner":
+      return text("schedule/one-line-schedule", "One Line Schedule");
+    case ":shot-list":
+      return text("schedule/shot-list", "Shot List");
+    case ":storyboard":
+      return text("schedule/storyboard", "Storyboard");
+    case ":sides":
+      return text("schedule/scene-sides", "Scene Sides");
+    case ":dood":
+      return "DOOD";
+    default:
+      return text("schedule/call-sheet", "Call Sheet");
+  }
+}
 
 export const reportKindLabel = (kind: Keyword | null | undefined): string =>
   reportLabels.get(kind ?? ":call-sheet") ?? "Call Sheet";

@@ -6,7 +6,7 @@ import { textsOf } from "./texts";
 
 const root = join(import.meta.dirname, "../..");
 const sources = readdirSync(root, { recursive: true, encoding: "utf8" }).filter((name) =>
-  /^(client|features|model|desktop-host)\/.*(?<!\.test)\.tsx?$/.test(name),
+  /^(client|features|model|desktop-host|service)\/.*(?<!\.test)\.tsx?$/.test(name),
 );
 const call = /\btext\(\s*"([^"]+)",\s*("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*')/g;
 const calls = sources.flatMap((name) => [...readFileSync(join(root, name), "utf8").matchAll(call)]);

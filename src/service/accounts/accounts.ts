@@ -4,6 +4,7 @@ import { type Fields, Refusal, requiredText } from "@service/requests/request-ch
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { hashToken } from "@service/storage/secrets";
+import { firstSettings } from "./language";
 import { confirmationMail } from "./mails";
 import { hashPassword } from "./passwords";
 import { randomPhrase } from "./phrases";
@@ -28,16 +29,16 @@ export function emailOf(text: string): string | undefined {
 export const accountByEmail = (service: Service, email: string | undefined): Account | undefined =>
   service.store.find(":accounts", "email", email)[0];
 
-export function createAccount(service: Service, email: string): Account {
+export function createAccount(request: Request, email: string): Account {
   const id = newId();
-  return service.store.put(":accounts", id, {
+  return request.store.put(":accounts", id, {
     id,
     email,
     "inserted-at": new Date(),
     "set-up?": false,
     "has-password?": false,
     info: {},
-    settings: {},
+    settings: firstSettings(request["accept-language"]),
   });
 }
 
@@ -65,7 +66,7 @@ export async function sendConfirmation(service: Service, account: Account): Prom
     spendTokensOf(store, account.id, ":confirm-email");
     issueToken(store, phrase, { purpose: ":confirm-email", "account-id": account.id, "lasts-ms": 7 * DAY });
   });
-  await service.mail(confirmationMail(service, account.email, phrase));
+  await service.mail(confirmationMail(service, account, phrase));
 }
 
 /** Reads a new password. The limit keeps the slow hash from becoming a way to keep the service busy. */

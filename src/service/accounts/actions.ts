@@ -177,8 +177,8 @@ serveAction(":account/change-email", async (request, params) => {
       });
     }
   });
-  await request.mail(emailChangeMail(account.email, email, phrases[0]));
-  await request.mail(emailChangeMail(email, email, phrases[1]));
+  await request.mail(emailChangeMail(account, account.email, email, phrases[0]));
+  await request.mail(emailChangeMail(account, email, email, phrases[1]));
   return {};
 });
 

@@ -31,7 +31,7 @@ export async function mailPasswordReset(service: Service, account: Account): Pro
         "lasts-ms": 60 * 60_000,
       });
     });
-    await service.mail(passwordResetMail(service, account.email, token));
+    await service.mail(passwordResetMail(service, account, token));
     return true;
   } catch (error) {
     log.error("A mail could not be sent", error);

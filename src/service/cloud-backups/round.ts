@@ -4,6 +4,8 @@ import { heavyJob } from "@engines/jobs/heavy-job";
 import { BACKUP_FOLDERS, backupFormats } from "@model/cloud-backups/backups";
 import { getIn, ValueSet } from "@model/data";
 import { appName } from "@model/product/build";
+import { textFor } from "@service/accounts/language";
+import type { Account } from "@service/accounts/records";
 import { encodeInTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
@@ -103,38 +105,55 @@ async function backUpAccount(
   if (current?.["full?"]) store.put(":cloud-connections", accountId, { ...current, "full?": false });
 }
 
-const stoppedMail = (service: Service, to: string): Mail => ({
-  to,
-  subject: `Your ${appName} backups to Google Drive have stopped`,
-  text: `Google Drive no longer lets ${appName} place backups of your scripts there.
+function stoppedMail(service: Service, account: Account): Mail {
+  const text = textFor(account);
+  const reason = text(
+    "mails/drive-refuses",
+    "Google Drive no longer lets %1 place backups of your scripts there.",
+    [appName],
+  );
+  const way = text(
+    "mails/drive-reconnect",
+    'To go on, connect it again in your settings, under "Profile": %1',
+    [`${service.url}/desk`],
+  );
+  return {
+    to: account.email,
+    subject: text("mails/drive-stopped", "Your %1 backups to Google Drive have stopped", [appName]),
+    text: `${reason}\n\n${way}`,
+  };
+}
 
-To go on, connect it again in your settings, under "Profile": ${service.url}/desk`,
-});
-
-const fullMail = (to: string): Mail => ({
-  to,
-  subject: `Your Google Drive has no room for ${appName} backups`,
-  text: `Your scripts could not be copied to your Google Drive, since it is full.
-
-The backups go on by themselves once there is room again.`,
-});
+function fullMail(account: Account): Mail {
+  const text = textFor(account);
+  const reason = text(
+    "mails/drive-is-full",
+    "Your scripts could not be copied to your Google Drive, since it is full.",
+  );
+  const hope = text("mails/drive-hope", "The backups go on by themselves once there is room again.");
+  return {
+    to: account.email,
+    subject: text("mails/drive-full", "Your Google Drive has no room for %1 backups", [appName]),
+    text: `${reason}\n\n${hope}`,
+  };
+}
 
 async function failed(service: Service, connection: CloudConnection, error: unknown): Promise<void> {
   const { store } = service;
   if (store.isClosed()) return;
   const accountId = connection["account-id"];
-  const email = store.get(":accounts", accountId)?.email;
+  const account = store.get(":accounts", accountId);
   const reason = error instanceof DriveFailure ? error.reason : undefined;
   if (!reason) throw error;
   log.info(`The cloud backup of account ${accountId} has to wait: ${reason}`);
   const current = connectionOf(service, accountId);
   if (reason === "refused") {
     endConnection(service, connection);
-    if (email && !isKept(service, accountId)) await service.mail(stoppedMail(service, email));
+    if (account?.email && !isKept(service, accountId)) await service.mail(stoppedMail(service, account));
   }
   if (reason === "full" && current && !current["full?"]) {
     store.put(":cloud-connections", accountId, { ...current, "full?": true });
-    if (email) await service.mail(fullMail(email));
+    if (account?.email) await service.mail(fullMail(account));
   }
 }
 

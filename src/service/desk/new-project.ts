@@ -1,6 +1,8 @@
 import { dict } from "@model/data";
+import { textFor } from "@service/accounts/language";
 import { isStaff } from "@service/accounts/view";
 import { firstDocument } from "@service/drafts/first-document";
+import { starterScripts } from "@service/drafts/starter-scripts";
 import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
 import {
   type Fields,
@@ -44,9 +46,10 @@ function withBible(request: SignedIn, project: Project): Project {
 
 function sampleSeries(request: SignedIn, project: Project): Project {
   if (!isStaff(request, request.account)) throw tooWeak();
+  const text = textFor(request.account);
   createScript(request, request.account.id, {
-    document: firstDocument(request.settings.flavour, ":first-script"),
-    fields: { title: "My First Script", "project-id": project.id },
+    document: firstDocument(request.settings.flavour, starterScripts.get(":first-script")?.(text)),
+    fields: { title: text("starter/title", "My First Script"), "project-id": project.id },
   });
   return withBible(request, project);
 }

@@ -2,12 +2,12 @@ import { dict, dictById, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { FlavourId } from "@model/product/build";
-import { starterScripts } from "./starter-scripts";
+import type { Line } from "./starter-scripts";
 
-/** What a new script starts with: somewhere to write its first line, or an example for a beginner's level. */
-export function firstDocument(flavour: FlavourId, level?: unknown): Document {
+/** What a new script starts with: somewhere to write its first line, or an example for a beginner. */
+export function firstDocument(flavour: FlavourId, lesson?: readonly Line[]): Document {
   const isDocument = flavour === "plumetta";
-  const example = starterScripts.get(level)?.map(([kind, t]) => newParagraph(kind, { content: { t } }));
+  const example = lesson?.map(([kind, t]) => newParagraph(kind, { content: { t } }));
   const paragraphs: readonly Paragraph[] = isDocument
     ? [newParagraph(":title"), newParagraph(":general")]
     : (example ?? [newParagraph(":scene")]);

@@ -1,11 +1,14 @@
 // The morning after a chosen day, one mail with what was written on it.
-import { getDayOfWeek } from "@internationalized/date";
+import { type CalendarDate, getDayOfWeek } from "@internationalized/date";
 import { getIn } from "@model/data";
 import { weekdays } from "@model/journal/report-days";
 import { appName } from "@model/product/build";
 import { changeSettings } from "@service/accounts/actions";
 import { forgetWith } from "@service/accounts/forgetting";
+import { languageOf, textFor } from "@service/accounts/language";
+import type { Account } from "@service/accounts/records";
 import { log } from "@service/log";
+import type { Mail } from "@service/outside/mail";
 import { onStart, serveAction } from "@service/requests/registry";
 import { fieldsOf } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
@@ -53,20 +56,33 @@ const LOOK_EVERY_MS = 10 * 60_000;
 
 type Written = Awaited<ReturnType<typeof wordsWritten>>;
 
-const counted = (words: number): string =>
-  `${words.toLocaleString("en-US")} ${words === 1 ? "word" : "words"}`;
-
-function textOf({ url }: Service, dayName: string, written: Written): string {
+function mailOf({ url }: Service, account: Account, day: CalendarDate, written: Written): Mail {
+  const text = textFor(account);
+  const tag = languageOf(account);
+  const counted = (words: number): string =>
+    words === 1
+      ? text("mails/one-word", "1 word")
+      : text("mails/words", "%1 words", [words.toLocaleString(tag)]);
+  const dayName = day.toDate("UTC").toLocaleDateString(tag, { weekday: "long", timeZone: "UTC" });
   const sum = written.reduce((total, { words }) => total + words, 0);
-  return [
-    written.length > 0 ? `On ${dayName} you wrote ${counted(sum)}.` : `On ${dayName} you didn't write.`,
+  const lines = [
+    written.length > 0
+      ? text("mails/written", "On %1 you wrote %2.", [dayName, counted(sum)])
+      : text("mails/nothing-written", "On %1 you didn't write.", [dayName]),
     "",
-    ...written.map(({ script, words }) => `${script.title || "Untitled"}: ${counted(words)}`),
+    ...written.map(({ script, words }) =>
+      text("mails/words-of-script", "%1: %2", [script.title || text("untitled", "Untitled"), counted(words)]),
+    ),
     ...(written.length > 0 ? [""] : []),
-    `Go on writing: ${url}/desk`,
+    text("mails/write-on", "Go on writing: %1", [`${url}/desk`]),
     "",
-    'To stop these mails, turn off "Send me progress reports the following day" in your settings, under "Notifications".',
-  ].join("\n");
+    text(
+      "mails/progress-off",
+      'To stop these mails, turn off "Send me progress reports the following day" in your settings, under "Notifications".',
+    ),
+  ];
+  const subject = text("mails/progress", "What you wrote in %1 on %2", [appName, dayName]);
+  return { to: account.email, subject, text: lines.join("\n") };
 }
 
 async function report(service: Service, accountId: string): Promise<void> {
@@ -85,9 +101,7 @@ async function report(service: Service, accountId: string): Promise<void> {
   const from = new Date(Date.UTC(day.year, day.month - 1, day.day) + offset);
   const written = await wordsWritten(service, accountId, { from, to: new Date(from.getTime() + DAY_MS) });
   if (store.isClosed()) return;
-  const dayName = day.toDate("UTC").toLocaleDateString("en-US", { weekday: "long", timeZone: "UTC" });
-  const subject = `What you wrote in ${appName} on ${dayName}`;
-  await service.mail({ to: account.email, subject, text: textOf(service, dayName, written) });
+  await service.mail(mailOf(service, account, day, written));
 }
 
 async function sendReports(service: Service): Promise<void> {

@@ -1,6 +1,8 @@
 // A mail about the day before, for those who asked for it.
 import { getIn } from "@model/data";
 import { summaryOf } from "@model/modes/challenge";
+import type { Text } from "@model/texts/texts";
+import { textFor } from "@service/accounts/language";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";
 import type { Service } from "@service/start";
@@ -8,16 +10,22 @@ import { dateOf, type Entry, isReadable } from "./challenge";
 
 const LOOK_EVERY_MS = 30 * 60_000;
 
-function reportText(service: Service, entry: Entry, yesterday: number, days: Entry["days"]): string {
-  const summary = summaryOf(days, yesterday);
+function reportText(service: Service, text: Text, entry: Entry, yesterday: number): string {
+  const summary = summaryOf(entry.days, yesterday);
   return [
-    `Yesterday you wrote ${summary.words} of ${summary["daily-goal"]} words.`,
-    `Total: ${summary["words-total"]} of ${summary.goal} words.`,
-    `Days in a row: ${summary["days-in-a-row"]}.`,
+    text("mails/challenge-day", "Yesterday you wrote %1 of %2 words.", [
+      summary.words,
+      summary["daily-goal"],
+    ]),
+    text("mails/challenge-total", "Total: %1 of %2 words.", [summary["words-total"], summary.goal]),
+    text("mails/challenge-row", "Days in a row: %1.", [summary["days-in-a-row"]]),
     "",
-    `Continue writing: ${service.url}/drafts/${entry["draft-id"]}`,
+    text("mails/continue", "Continue writing: %1", [`${service.url}/drafts/${entry["draft-id"]}`]),
     "",
-    'To stop these mails, turn off "Send me daily progress reports" on your desk.',
+    text(
+      "mails/challenge-off",
+      'To stop these mails, turn off "Send me daily progress reports" on your desk.',
+    ),
   ].join("\n");
 }
 
@@ -30,8 +38,12 @@ async function report(service: Service, entry: Entry): Promise<void> {
   if (!isDue || !isReadable(service, entry)) return;
   // Noted first: a mail that is lost is better than one at every restart.
   service.store.put(":challenges", account.id, { ...entry, "reported-on": today });
-  const text = reportText(service, entry, index - 1, entry.days);
-  await service.mail({ to: account.email, subject: "Your NaNoWriMo progress", text });
+  const text = textFor(account);
+  await service.mail({
+    to: account.email,
+    subject: text("mails/challenge", "Your NaNoWriMo progress"),
+    text: reportText(service, text, entry, index - 1),
+  });
 }
 
 function sendReports(service: Service): void {

@@ -4,6 +4,8 @@ import { type Notification, type NotificationAction, newestFirst } from "@model/
 import { plainSentence } from "@model/notifications/sentence";
 import { isMuted, muteLength, wantsMails } from "@model/notifications/settings";
 import { appName } from "@model/product/build";
+import { textFor } from "@service/accounts/language";
+import type { Account } from "@service/accounts/records";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import { onStart, onStop } from "@service/requests/registry";
@@ -21,11 +23,24 @@ function pathOf({ kind, info, ...action }: NotificationAction): string {
   return commentId ? `/drafts/${draftId}?comment-id=${commentId}` : `/drafts/${draftId}`;
 }
 
-function mailOf({ url }: Service, to: string, notifications: readonly Notification[]): Mail {
-  const entries = notifications.map(({ action }) => `${plainSentence(action)}\n${url}${pathOf(action)}`);
-  const count = entries.length === 1 ? "a new notification" : `${entries.length} new notifications`;
-  const ending = `You can turn these mails off in the settings of ${appName}, under "Notifications".`;
-  return { to, subject: `You have ${count} in ${appName}`, text: [...entries, ending].join("\n\n") };
+function mailOf({ url }: Service, account: Account, notifications: readonly Notification[]): Mail {
+  const text = textFor(account);
+  const entries = notifications.map(
+    ({ action }) => `${plainSentence(action, text)}\n${url}${pathOf(action)}`,
+  );
+  const ending = text(
+    "mails/notifications-off",
+    'You can turn these mails off in the settings of %1, under "Notifications".',
+    [appName],
+  );
+  return {
+    to: account.email,
+    subject:
+      entries.length === 1
+        ? text("mails/one-notification", "You have a new notification in %1", [appName])
+        : text("mails/notifications", "You have %1 new notifications in %2", [entries.length, appName]),
+    text: [...entries, ending].join("\n\n"),
+  };
 }
 
 async function mailAccount(service: Service, accountId: string, dueIds: readonly string[]): Promise<void> {
@@ -41,7 +56,7 @@ async function mailAccount(service: Service, accountId: string, dueIds: readonly
     .flatMap((each) => notificationView(service, each) ?? [])
     .sort(newestFirst);
   if (told.length > 0 && account?.["confirmed-at"] && wantsMails(settings))
-    await service.mail(mailOf(service, account.email, told));
+    await service.mail(mailOf(service, account, told));
   store.transaction(() => {
     for (const each of stillDue()) store.put(":notifications", each.id, { ...each, mail: undefined });
   });

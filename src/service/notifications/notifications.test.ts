@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Notification } from "@model/notifications/kinds";
 import { plainSentence } from "@model/notifications/sentence";
+import { textIn } from "@model/texts/texts";
 import { mailsTo, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
@@ -23,7 +24,8 @@ afterAll(async () => {
 
 const listOf = async (client: TestClient) =>
   (await client.ask([":notifications/current"]))["notifications"] as Notification[];
-const told = async (client: TestClient) => (await listOf(client)).map(({ action }) => plainSentence(action));
+const told = async (client: TestClient) =>
+  (await listOf(client)).map(({ action }) => plainSentence(action, textIn()));
 
 const set = (client: TestClient, p: readonly string[], v: unknown) =>
   client.mutate(":account/update-settings", { changes: [{ p: [":notifications", ...p], v }] });

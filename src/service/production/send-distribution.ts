@@ -1,7 +1,9 @@
 import { dict, equal, ValueSet } from "@model/data";
 import { groupBy } from "@model/production/group-by";
-import { reportKindLabel, reportTitle } from "@model/schedule/reports";
-import { emailOf, mayWriteTo } from "@service/accounts/accounts";
+import { kindText, reportTitle } from "@model/schedule/reports";
+import type { Text } from "@model/texts/texts";
+import { accountByEmail, emailOf, mayWriteTo } from "@service/accounts/accounts";
+import { textFor } from "@service/accounts/language";
 import { writeAuditLog } from "@service/audit-log/write";
 import { addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
@@ -54,13 +56,16 @@ function distinctAddresses(request: SignedIn, { recipients }: Fields): readonly 
   return [...new Set(addresses)];
 }
 
-function filesOf({ info }: StoredDistribution): readonly (readonly [id: string, label: string])[] {
-  const label = info.kind ? reportKindLabel(info.kind) : "Script";
+function filesOf(
+  { info }: StoredDistribution,
+  text: Text,
+): readonly (readonly [id: string, label: string])[] {
+  const label = kindText(text, info.kind);
   const { "export-id": id, diffed } = info.preview;
   return diffed
     ? [
         [id, label],
-        [diffed, `${label} with Changes`],
+        [diffed, text("production/schedule-kind-with-changes", "%1 with Changes", [label])],
       ]
     : [[id, label]];
 }
@@ -71,13 +76,18 @@ const waitingFor = ({ store }: SignedIn, distroId: string): readonly string[] =>
     ([email, own]) => (own.every((link) => link["waiting?"]) ? [email] : []),
   );
 
+/** Of somebody without an account only the sender's language is known. */
+const readersText = (request: SignedIn, email: string): Text =>
+  textFor(accountByEmail(request, email) ?? request.account);
+
 /** One to each file for this address, and their tokens. Of those that it had waited with only hashes are known. */
-function newLinks({ store }: SignedIn, distribution: StoredDistribution, email: string) {
+function newLinks(request: SignedIn, distribution: StoredDistribution, email: string) {
+  const { store } = request;
   const { id: distroId, "script-id": scriptId } = distribution;
   return store.transaction(() => {
     for (const link of store.find(":distro-links", "distro-id", distroId))
       if (link.email === email && link["waiting?"]) store.remove(":distro-links", link.id);
-    return filesOf(distribution).map(([fileId, label]) => {
+    return filesOf(distribution, readersText(request, email)).map(([fileId, label]) => {
       const token = randomToken(24);
       const id = hashToken(token);
       const link = { id, email, "script-id": scriptId, "distro-id": distroId, "file-id": fileId };
@@ -102,7 +112,10 @@ function mailOf(
     description?.trim(),
     changelog?.trim(),
     ...links.map(({ label, token }) => `${label}:\n${request.url}/distro/${token}`),
-    `Sent by ${request.account.name} (${request.account.email}). These links are for you alone.`,
+    readersText(request, email)("mails/distributed", "Sent by %1 (%2). These links are for you alone.", [
+      request.account.name,
+      request.account.email,
+    ]),
   ];
   return {
     to: email,

@@ -335,6 +335,7 @@ export function httpHandler(service: Service) {
       file,
       address,
       "user-agent": headerOf(request, "user-agent") ?? "",
+      "accept-language": headerOf(request, "accept-language") ?? "",
       "browser-id": browserId,
     };
     const answered = (work: () => HttpAnswer | Promise<HttpAnswer>) =>

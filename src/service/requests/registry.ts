@@ -21,6 +21,8 @@ export type Request = Service & {
   /** Where the request came from, to slow down guessing. */
   readonly address: string;
   readonly "user-agent": string;
+  /** The languages of the browser, as the header names them. */
+  readonly "accept-language": string;
   /** What a page's token is tied to. */
   readonly "browser-id": string | undefined;
 };

@@ -1,6 +1,7 @@
 import type { Document } from "@model/document/paragraph";
 import { elementSettings } from "@model/document/structure-template";
 import { implies } from "@model/sharing/roles";
+import { textFor } from "@service/accounts/language";
 import { writeAuditLog } from "@service/audit-log/write";
 import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
@@ -122,13 +123,15 @@ serveRoute("POST /scripts", async (request) => {
   const place = placeOfNewScript(request, account.id, fields);
   const start = fields["template"] && !copied ? startFromTemplate(request, account.id, fields) : undefined;
   const pageTarget = fields["page-target"];
+  const text = textFor(account);
+  const lesson = starterScripts.get(fields["level"])?.(text);
   return inLastStep(request, () => {
     const script = createScript(request, account.id, {
-      document: source?.document ?? start?.document ?? firstDocument(settings.flavour, fields["level"]),
+      document: source?.document ?? start?.document ?? firstDocument(settings.flavour, lesson),
       stored,
       fields: {
-        ...(starterScripts.has(fields["level"]) && {
-          title: "My First Script",
+        ...(lesson && {
+          title: text("starter/title", "My First Script"),
           "written-by": account.name ?? "",
         }),
         ...(copied && textFieldsOf(copied)),

@@ -7,7 +7,13 @@ import { isConfirmed } from "@service/accounts/unconfirmed";
 import { writeAuditLog } from "@service/audit-log/write";
 import { signedInAccount } from "@service/drafts/topic";
 import { notify } from "@service/notifications/notify";
-import { type SignedIn, serveAction, serveMessage, servePublicQuery } from "@service/requests/registry";
+import {
+  type Request,
+  type SignedIn,
+  serveAction,
+  serveMessage,
+  servePublicQuery,
+} from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -274,21 +280,21 @@ serveMessage(":sharing/bring-guest", (service, connection, payload) => {
 });
 
 /** The account that a guest's token stands for. It is made at the first visit, and has no address or password. */
-export function guestByToken(service: Service, token: string): Account | undefined {
-  const { store } = service;
+export function guestByToken(request: Request, token: string): Account | undefined {
+  const { store } = request;
   const invitation = invitationByToken(store, token);
   if (!invitation?.info["guest?"] || invitation["accepted-at"] || !isValid(store, invitation, undefined))
     return undefined;
   if (invitation["guest-id"]) return store.get(":accounts", invitation["guest-id"]);
-  return changeAccess(service, "", () => {
+  return changeAccess(request, "", () => {
     const name =
       invitation.info.invitee ??
       store.get(":accounts", invitation.info["invitee-id"])?.name ??
       invitation.email?.split("@")[0];
-    const guest = { ...createAccount(service, ""), name, info: { "guest?": true } };
+    const guest = { ...createAccount(request, ""), name, info: { "guest?": true } };
     store.put(":accounts", guest.id, guest);
     store.put(":invitations", invitation.id, { ...invitation, "guest-id": guest.id });
-    grant(service, guest, invitation);
+    grant(request, guest, invitation);
     return guest;
   });
 }

@@ -2,6 +2,7 @@ import { dict, getIn, type Path, ValueSet } from "@model/data";
 import { hidesOutline, hidesScript } from "@model/merge/shown-part";
 import type { Level } from "@model/sharing/roles";
 import { accountByEmail, emailOf, mayWriteTo } from "@service/accounts/accounts";
+import { textFor } from "@service/accounts/language";
 import type { Account } from "@service/accounts/records";
 import { type Addressee, addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
@@ -134,22 +135,26 @@ export async function inviteByMail(
 }
 
 async function wasMailed(
-  { account, mail, url }: SignedIn,
+  request: SignedIn,
   to: string,
   { info, token }: Invitation,
   welcome = "",
 ): Promise<boolean> {
-  const title = `"${info.title || "Untitled"}"`;
-  const subject = `${info.inviter} has invited you to ${info["copy?"] ? "copy" : "collaborate on"} ${title}`;
+  const { account, mail, url } = request;
+  const text = textFor(accountByEmail(request, to) ?? account);
+  const who = [info.inviter, info.title || text("untitled", "Untitled")];
+  const subject = info["copy?"]
+    ? text("mails/invited-to-copy", '%1 has invited you to copy "%2"', who)
+    : text("mails/invited", '%1 has invited you to collaborate on "%2"', who);
   const way = info["guest?"]
-    ? "You need no account. This link opens it, now and later"
-    : "Open this link to accept";
+    ? text("mails/guest-link", "You need no account. This link opens it, now and later:")
+    : text("mails/accept-link", "Open this link to accept:");
   try {
     await mail({
       to,
       replyTo: account.email,
       subject,
-      text: `${subject}.\n\n${welcome && `${welcome}\n\n`}${way}:\n${url}/collaborate/${token}`,
+      text: `${subject}.\n\n${welcome && `${welcome}\n\n`}${way}\n${url}/collaborate/${token}`,
     });
     return true;
   } catch (error) {

@@ -5,7 +5,9 @@ import { dict } from "@model/data";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { audioRequest, type Reading } from "@model/table-read/reading";
 import type { TableReadExports } from "@model/table-read/voices";
+import type { Text } from "@model/texts/texts";
 import { forgetWith } from "@service/accounts/forgetting";
+import { textFor } from "@service/accounts/language";
 import { allowedDraft } from "@service/drafts/joining";
 import { log } from "@service/log";
 import { onStart, serveMessage, serveQuery, takesLong } from "@service/requests/registry";
@@ -66,23 +68,31 @@ function announce(service: Service, run: ReadThrough): void {
     });
 }
 
-function mail(service: Service, run: ReadThrough, subject: string, text: string): void {
-  const to = service.store.get(":accounts", run["account-id"])?.email;
-  const title = service.store.get(":scripts", run["script-id"])?.title || "Untitled";
-  if (!to) return;
+function mail(
+  service: Service,
+  run: ReadThrough,
+  wordsIn: (text: Text) => readonly [subject: string, content: string],
+): void {
+  const account = service.store.get(":accounts", run["account-id"]);
+  if (!account?.email) return;
+  const text = textFor(account);
+  const [subject, content] = wordsIn(text);
+  const title = service.store.get(":scripts", run["script-id"])?.title || text("untitled", "Untitled");
   service
-    .mail({ to, subject: `${subject}: ${title}`, text })
+    .mail({
+      to: account.email,
+      subject: text("mails/table-read-subject", "%1: %2", [subject, title]),
+      text: content,
+    })
     .catch((error: unknown) => log.error("The mail about a table read was not sent", error));
 }
 
 function fail(service: Service, run: ReadThrough, reason: string): void {
   service.store.remove(":read-throughs", run.token);
-  mail(
-    service,
-    run,
-    "Your table read could not be made",
-    `${reason}\n\nYou can export it again from the script.`,
-  );
+  mail(service, run, (text) => [
+    text("mails/table-read-failed", "Your table read could not be made"),
+    `${text(`refusals/${reason}`, reason)}\n\n${text("mails/table-read-again", "You can export it again from the script.")}`,
+  ]);
 }
 
 onStart((service) => {
@@ -129,8 +139,14 @@ async function record(
     await keepSound(service, run.token, run["script-id"], sounds);
     service.store.put(":read-throughs", run.token, { ...run, status: "done" });
     const link = `${service.url}/table_reads/${run.token}`;
-    const note = leftOut[0] ? `\n\nParagraphs left out: ${leftOut.length}. ${leftOut[0].message}` : "";
-    mail(service, run, "Your table read is ready", `Listen to it or download it here:\n\n${link}${note}`);
+    mail(service, run, (text) => {
+      const parts = [text("mails/table-read-link", "Listen to it or download it here:"), link];
+      if (leftOut[0]) {
+        const reason = text(`refusals/${leftOut[0].message}`, leftOut[0].message);
+        parts.push(text("mails/left-out", "Paragraphs left out: %1. %2", [leftOut.length, reason]));
+      }
+      return [text("mails/table-read-ready", "Your table read is ready"), parts.join("\n\n")];
+    });
   } catch (error) {
     // The next start tells the writer.
     if (service.store.isClosed()) return;

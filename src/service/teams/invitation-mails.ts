@@ -1,5 +1,6 @@
 import { appName } from "@model/product/build";
 import { accountByEmail } from "@service/accounts/accounts";
+import { textFor } from "@service/accounts/language";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import type { SignedIn } from "@service/requests/registry";
@@ -7,10 +8,16 @@ import { mayInviteToTeam } from "@service/sharing/invitations";
 
 function invitationMail(request: SignedIn, groupName: string, to: string): Mail {
   const { account, url } = request;
-  const subject = `${account.name ?? account.email} has added you to "${groupName}" on ${appName}`;
-  const way = accountByEmail(request, to)?.["confirmed-at"]
-    ? `Sign in with this address:\n${url}/login`
-    : `Create your account with this address:\n${url}/signup?email=${encodeURIComponent(to)}`;
+  const invited = accountByEmail(request, to);
+  const text = textFor(invited ?? account);
+  const subject = text("mails/added-to-team", '%1 has added you to "%2" on %3', [
+    account.name ?? account.email,
+    groupName,
+    appName,
+  ]);
+  const way = invited?.["confirmed-at"]
+    ? `${text("mails/sign-in", "Sign in with this address:")}\n${url}/login`
+    : `${text("mails/sign-up", "Create your account with this address:")}\n${url}/signup?email=${encodeURIComponent(to)}`;
   return { to, replyTo: account.email, subject, text: `${subject}.\n\n${way}` };
 }
 

@@ -1,13 +1,12 @@
 import { type Dict, getIn, type Keyword, lookup } from "@model/data";
 import { inFlavourTerms } from "@model/product/flavour-terms";
-import { type Texts, textsOf } from "@model/texts/texts";
+import { filledText, firstSpoken, type Text, type Texts, textsOf } from "@model/texts/texts";
 import { component } from "../loop/components";
 import { effect } from "../loop/effects";
 import { loadLater } from "../start/later-code";
 import { tellTimesIn } from "./time-text";
 
-/** The text for a key in the writer's language; `args` fill "%1" to "%5". */
-export type Text = (key: string, english: string, args?: readonly unknown[]) => string;
+export type { Text };
 
 export interface Translation {
   text: Text;
@@ -41,10 +40,7 @@ const languages: Readonly<Record<string, () => Promise<Texts>>> = {
 export function startLocale(stored: Dict<string, unknown>, { languages: spoken }: Navigator): Keyword | null {
   const chosen = getIn(stored, ["current-account", ":settings", ":locale"]) ?? lookup(stored, "locale");
   // Safe: only this client writes these keys.
-  if (chosen) return chosen as Keyword;
-  const names = spoken.map((tag) => tag.split("-")[0]!);
-  const found = names.find((name) => name === "en" || name in languages);
-  return found && found !== "en" ? `:${found}` : null;
+  return chosen ? (chosen as Keyword) : firstSpoken(spoken);
 }
 
 export function openTranslation(toFlavour: (text: string) => string): Translation {
@@ -65,12 +61,7 @@ export function openTranslation(toFlavour: (text: string) => string): Translatio
   return {
     text(key, english, args) {
       const template = texts?.get(key) ?? inFlavour(english);
-      return args
-        ? template.replace(/%([1-5])/g, (mark, place) => {
-            const value = args[Number(place) - 1];
-            return value === undefined ? mark : String(value ?? "");
-          })
-        : template;
+      return args ? filledText(template, args) : template;
     },
     async setLocale(locale) {
       const language = locale?.replace(/^:/, "") ?? "en";

@@ -38,7 +38,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     icon: ":phosphor/copy",
     "on-click": event(":scripts/duplicate", {
       ...of,
-      title: `${script.title || text("untitled", "Untitled")} (copy)`,
+      title: text("scripts/copy-title", "%1 (copy)", [script.title || text("untitled", "Untitled")]),
     }),
     ...adminOnly,
   };

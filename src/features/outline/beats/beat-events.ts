@@ -185,10 +185,10 @@ handle(":outline.beats/add-connected", (context, payload = {}) => {
 for (const id of [":outline.beats/create-from-script", ":outline.beats/add-missing-scene-beats"] as const)
   handle(id, (context) => outlineEdit(context.state, newBeats(context, headingIds(context.state))));
 
-handle(":outline.beats/add-template", ({ state }, { template }) =>
+handle(":outline.beats/add-template", ({ state, text }, { template }) =>
   outlineEdit(
     state,
-    outlineFromTemplate(state, templateBeats(template), { app: state["env-info"]?.app }) ?? [],
+    outlineFromTemplate(state, templateBeats(template, text), { app: state["env-info"]?.app }) ?? [],
   ),
 );
 

@@ -11,8 +11,9 @@ import { typedText } from "@model/operations/making/typed-text";
 import { serviceFacts } from "@model/product/service-facts";
 import type { Distribution } from "@model/production/distribution";
 import { calendarDateOf } from "@model/schedule/dates";
+import { kindText } from "@model/schedule/reports";
 import { titleOnPapers } from "../export-title";
-import { Attachments, kindText, type OfDistribution } from "./Attachments";
+import { Attachments, type OfDistribution } from "./Attachments";
 import { type Composition, formKey, formText, type Typed } from "./events";
 
 /** At first the script's own group, and the service's list of changes. */
@@ -30,7 +31,7 @@ function useDefaults(
   const day = info.date ? ` ${longDayText(calendarDateOf(info.date))}` : "";
   return {
     recipients: isKnown ? [{ "group-id": groupId }] : [],
-    subject: info.kind ? `${title} - ${kindText(text, info)}${day}` : "",
+    subject: info.kind ? `${title} - ${kindText(text, info.kind)}${day}` : "",
     description,
     changelog,
   };

@@ -10,9 +10,10 @@ import { Icon } from "@client/ui/icons/Icon";
 import { Modal } from "@client/ui/overlays/Modal";
 import { getIn } from "@model/data";
 import { type Distribution, type DistributionLink, recipientsOf } from "@model/production/distribution";
+import { kindText } from "@model/schedule/reports";
 import { useState } from "react";
 import { LargeModal } from "../parts/LargeModal";
-import { Attachments, kindText, type OfDistribution } from "./Attachments";
+import { Attachments, type OfDistribution } from "./Attachments";
 import { DistributionForm } from "./DistributionForm";
 import "./distribution.css";
 import { EmptyView } from "../parts/EmptyView";
@@ -39,7 +40,7 @@ function ListEntry({ id, isSelected }: { readonly id: string; readonly isSelecte
   const distribution = useDistribution(id);
   if (!distribution) return null;
   const { info, "sent-at": sentAt } = distribution;
-  const title = info.subject?.trim() || kindText(text, info);
+  const title = info.subject?.trim() || kindText(text, info.kind);
   return (
     <button
       type="button"

@@ -78,14 +78,15 @@ handle(":schedule/fetch-weather", ({ state, text }, { "day-id": id }) => {
 
 const MINUTES_PER_DAY = 24 * 60;
 
-function weatherOf(forecast: Forecast, date: IsoDate | undefined, now: number): Weather {
+function weatherOf({ now, text }: HandlerContext, forecast: Forecast, date: IsoDate | undefined): Weather {
+  const { conditions = "" } = forecast;
   const rounded = (degrees: number | undefined) => (degrees === undefined ? null : Math.round(degrees));
   const onClock = (seconds: number | undefined) =>
     seconds === undefined ? null : (Math.floor(seconds / 60) + forecast["tz-offset"]) % MINUTES_PER_DAY;
   return {
     high: rounded(forecast.high),
     low: rounded(forecast.low),
-    conditions: capitalised(forecast.conditions ?? ""),
+    conditions: capitalised(text(`weather/${conditions}`, conditions)),
     "conditions-icon": forecast["conditions-icon"] ?? null,
     sunrise: onClock(forecast.sunrise),
     sunset: onClock(forecast.sunset),
@@ -108,7 +109,7 @@ handle(":schedule/weather-fetched", (context, answer) => {
   if (!day) return;
   if ("error" in answer) return telling(":error", answer.error, 5000);
   const { date } = derivedOf(scheduleAnalysis(context.state), day.id);
-  const writes = Object.entries(weatherOf(answer, date, context.now)).map(
+  const writes = Object.entries(weatherOf(context, answer, date)).map(
     ([name, value]) => [keyPath(":weather", keywordOf(name)), value] as const,
   );
   return editing(setPathsOps(day, writes), ...otherDateEvents(context, day.id, answer["forecast-date"]));

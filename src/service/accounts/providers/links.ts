@@ -1,3 +1,4 @@
+import type { Request } from "@service/requests/registry";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
 import { accountByEmail, createAccount, emailOf, endSessions } from "../accounts";
@@ -26,15 +27,15 @@ function confirmed(service: Service, account: Account, name: string | undefined)
 }
 
 /** The account that was linked before, else that of the verified address, else a new one. */
-export function accountOfIdentity(service: Service, identity: Identity): Account | undefined {
-  const { store } = service;
+export function accountOfIdentity(request: Request, identity: Identity): Account | undefined {
+  const { store } = request;
   const key = `${identity.issuer} ${identity.subject}`;
   const linked = store.get(":accounts", store.get(":provider-links", key)?.["account-id"]);
   const email = emailOf(identity.email ?? "");
   if (linked || !email) return linked;
   return store.transaction(() => {
-    const account = accountByEmail(service, email) ?? createAccount(service, email);
+    const account = accountByEmail(request, email) ?? createAccount(request, email);
     store.put(":provider-links", key, { "account-id": account.id });
-    return confirmed(service, account, identity.name);
+    return confirmed(request, account, identity.name);
   });
 }
