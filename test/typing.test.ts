@@ -198,16 +198,16 @@ describe.each([
     await page.keyboard.type(". see");
     await expectEverywhere(page, "Ab. See");
     for (const [typed, letter] of [
-      [" *c*", " c"],
-      [". d", " c. D"],
+      [" *co*", " co"],
+      [". d", " co. D"],
     ] as const) {
       await page.keyboard.type(typed);
       await expectEverywhere(page, `Ab. See${letter}`);
     }
     await press(page, "Control+z");
-    await expectEverywhere(page, "Ab. See c. d");
+    await expectEverywhere(page, "Ab. See co. d");
     await press(page, "Control+z");
-    await expectEverywhere(page, "Ab. See c");
+    await expectEverywhere(page, "Ab. See co");
   });
 
   test("what a rule made of the letter stays while something newer is undone", async () => {
