@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById, type Path } from "@model/data";
 import type { Document } from "@model/document/paragraph";
@@ -22,3 +23,19 @@ test.each([
   page.dispatch(event(":scripts/desk-export-loaded", { "script-id": "s", "draft-id": "d", reply }));
   expect(JSON.stringify(page.effect("save-export")).includes("Waves.")).toBe(isShown);
 });
+
+test.each([":fountain", ":plain-text", ":fdx"] as const)(
+  "the translation that shows leaves as %s",
+  (format) => {
+    const translations = dict([["de", { t: "Regen." }]]);
+    const document: Document = {
+      paragraphs: dictById([{ id: "a", kind: ":action", content: { t: "Rain." }, translations }]),
+      "paragraph-order": ["a"],
+    };
+    const edit = { draft: { id: "d" }, "translation-mode": { "translation-id": "de" } };
+    const page = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+    page.dispatch(event(":scripts/export", { format }));
+    const file = JSON.stringify(page.effect("save-export"));
+    expect([file.includes("Regen."), file.includes("Rain.")]).toEqual([true, false]);
+  },
+);

@@ -176,8 +176,8 @@ export function FootnotesView() {
   const orphans = useQuery(":footnotes/orphan-ids") ?? noIds;
   const rows = useRows(order, orphans);
   const numbered = useQuery(":notes/numbered-footnotes");
-  // As in files, where a citation stands in the text. The page shows this sign for both.
-  const labelOf = (id: ParagraphId) => numbered.indexOf(id) + 1 || (order.includes(id) ? "*" : "");
+  // A citation stands in the text as words and has no number, here as in files.
+  const labelOf = (id: ParagraphId) => numbered.indexOf(id) + 1 || (order.includes(id) ? "↑" : "");
   const mayWrite = useQuery(":write-access?");
   const hasSources = useCitableSources().length > 0;
   const hasWorks = Boolean(useQuery(":current-account/zotero")) || hasSources;
