@@ -138,6 +138,15 @@ describe("notes beside a document", () => {
       .poll(() => second.locator("#print-view").textContent(), patient)
       .toMatch(/day.” \(Harrow, 2020, p. 2\) See also \(Harrow, 2020\)/);
 
+    // What the import has guessed of the work can be corrected, and is cited so.
+    await row(second, "Channel Change").click();
+    await second.getByLabel("Author").fill("Harrow, Bea; Reed, Tom");
+    await second.getByLabel("Year").fill("2021");
+    await press(second, "Enter");
+    await expect
+      .poll(() => page.locator("#page-container").innerText(), patient)
+      .toContain("(Harrow & Reed, 2021, p. 2)");
+
     // The first click on a marker offers its footnote, and what is typed next replaces nothing.
     const marker = page.locator("#page-container [data-reference=footnote]").last();
     await marker.click();

@@ -1,11 +1,12 @@
 import { dictById, newId } from "@model/data";
-import { footnoteCitation } from "@model/document/citations/citations";
+import { footnoteCitation, formatCitations } from "@model/document/citations/citations";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { expect, test } from "vitest";
 import { sourceNameOps } from "./cited-works";
 import { webpageReference } from "./footnotes";
+import { correctedWork, shownAuthors } from "./source-work";
 
 test("a citation follows the name that a writer gives its source, letter by letter", () => {
   const id = newId() as Document["paragraph-order"][number];
@@ -34,4 +35,25 @@ test("a citation follows the name that a writer gives its source, letter by lett
     return footnoteCitation({ document }, footnote.id, ":apa")?.t;
   });
   expect(citations).toEqual(["(final_v3, n.d., p. 1)", "(T, n.d., p. 1)", "(Tides, n.d., p. 1)"]);
+});
+
+test.each([
+  [{ author: "Ash, Ann" }, "(Ash, 2020)", "Ash, Ann"],
+  [{ author: "Ann Ash and Ben Birch" }, "(Ash & Birch, 2020)", "Ash, Ann; Birch, Ben"],
+  [{ author: "García Márquez, Gabriel José" }, "(García Márquez, 2020)", "García Márquez, Gabriel José"],
+  [{ author: "Harbour Voices,; Ash, Ann" }, "(Harbour Voices & Ash, 2020)", "Harbour Voices; Ash, Ann"],
+  [{ author: "" }, "(Tides, 2020)", ""],
+  [{ year: "1999" }, "(Reed, 1999)", "Reed, Tom"],
+  [{ year: "" }, "(Reed, n.d.)", "Reed, Tom"],
+])("a work that is corrected by %o is cited so", (typed, citation, authors) => {
+  const work = {
+    title: "Tides",
+    author: [{ family: "Reed", given: "Tom" }],
+    issued: { "date-parts": [[2020, 3]] },
+  };
+  const corrected = correctedWork(work, typed);
+  expect(formatCitations([{ csljson: corrected }])).toBe(citation);
+  expect(shownAuthors(corrected)).toBe(authors);
+  // What stays as it is shown stays what it is.
+  expect(correctedWork(corrected, { author: authors })).toEqual(corrected);
 });

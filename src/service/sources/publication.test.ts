@@ -1,6 +1,6 @@
+import { authorsOf } from "@model/notes/source-work";
 import { expect, test } from "vitest";
 import { publicationOf, titleOf } from "./publication";
-import { authorsOf } from "./source-text";
 
 /** "#" begins a line of the title, and "_" parts what stands side by side. */
 const page = (lines: string) => ({

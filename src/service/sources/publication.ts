@@ -7,7 +7,7 @@ import {
   rowsOf,
   rowText,
 } from "@model/files/import/printed-rows";
-import { authorsOf, isInstitution, issuedOf } from "./source-text";
+import { authorsOf, isInstitution, issuedOf } from "@model/notes/source-work";
 
 type Line = { readonly text: string; readonly size: number };
 

@@ -4,11 +4,12 @@ import { isEmoji, isSmall, isUnseen } from "@model/files/import/inline-signs";
 import { readPrintedDocument, wholeWords } from "@model/files/import/printed-document";
 import { UnreadableFile } from "@model/files/import/read-file";
 import { withoutRunningLines } from "@model/files/import/running-lines";
+import { authorsOf, issuedOf } from "@model/notes/source-work";
 import { Readability } from "@mozilla/readability";
 import { printedFile } from "@service/imports/pdf-text";
 import { parseHTML } from "linkedom";
 import { publicationOf, titleOf } from "./publication";
-import { authorsOf, isPdf, issuedOf, type SourcePiece, type SourceText } from "./source-text";
+import { isPdf, type SourcePiece, type SourceText } from "./source-text";
 
 const MOST_PAGES = 1000;
 const MOST_CHARACTERS = 3_000_000;

@@ -1,7 +1,11 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
+import { CommittedInput } from "@client/ui/inputs/CommittedInput";
+import { getIn, isRecord } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
+import { shownAuthors, shownYear } from "@model/notes/source-work";
+import { useId } from "react";
 import { Spinner } from "../parts";
 import { PromptButton } from "../research/PromptButton";
 
@@ -37,6 +41,29 @@ function SourceActions({ note, content }: { readonly note: Paragraph; readonly c
   );
 }
 
+/** What an import has guessed, and every citation says. A work of the reference manager is corrected there. */
+function SourceWork({ content }: { readonly content: Paragraph }) {
+  const { dispatch, text } = useApp();
+  const id = useId();
+  const work = getIn(content.metadata, [":csljson"]);
+  if (!isRecord(work) || content["zotero-item"]) return null;
+  const correct = (typed: { readonly author?: string; readonly year?: string }) =>
+    dispatch(event(":sources/correct-work", { "source-content-id": content.id, ...typed }));
+  return (
+    <div className="note-line source-work">
+      <label htmlFor={`${id}-author`}>{text("sources/author", "Author")}</label>
+      <CommittedInput
+        id={`${id}-author`}
+        value={shownAuthors(work)}
+        placeholder={text("sources/author-example", "Harrow, Ada; Reed, Tom")}
+        onCommit={(author) => correct({ author })}
+      />
+      <label htmlFor={`${id}-year`}>{text("sources/year", "Year")}</label>
+      <CommittedInput id={`${id}-year`} value={shownYear(work)} onCommit={(year) => correct({ year })} />
+    </div>
+  );
+}
+
 /** How the import stands, and the way to the imported text. */
 export function SourceBlock({ note }: { readonly note: Paragraph }) {
   const { dispatch, text } = useApp();
@@ -66,6 +93,7 @@ export function SourceBlock({ note }: { readonly note: Paragraph }) {
         <span className="flex-g1">{content ? content.title?.t : state}</span>
         {content && <Icon icon=":page/open" size={16} color=":muted" />}
       </button>
+      {content && mayWrite && <SourceWork content={content} />}
       {content && mayWrite && <SourceActions note={note} content={content} />}
     </div>
   );

@@ -6,10 +6,13 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { getIn, lookup } from "@model/data";
+import { textAt } from "@model/document/citations/citations";
 import { orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { citedWorkOps } from "@model/notes/cited-works";
 import { isSourceContent, noteById, notesPath } from "@model/notes/note-ops";
 import { importedHighlights, importHighlightsOps } from "@model/notes/quotations";
+import { correctedWork } from "@model/notes/source-work";
 import { briefNotice, researchNoteId } from "../state";
 
 export type OfSource = { readonly "source-id": ParagraphId };
@@ -34,6 +37,12 @@ declare module "@client/core/loop/events" {
     /** Opens the picker of the library's PDF attachments. */
     ":sources/import-zotero": null;
     ":sources/import-zotero-item": { readonly key: string };
+    /** Corrects who made a source or when, wherever it is cited. */
+    ":sources/correct-work": {
+      readonly "source-content-id": ParagraphId;
+      readonly author?: string;
+      readonly year?: string;
+    };
     ":sources/import-highlights": { readonly "source-content-id": ParagraphId };
   }
 }
@@ -154,6 +163,16 @@ handle(":sources/import-zotero-item", (context, { key }) => {
   const filename = lookup(state["zotero/items"], key)?.data.filename ?? key;
   const asked = (upload: Upload) => action(":sources/import-zotero-item", { ...upload, "zotero-key": key });
   return mergeEffects(close, uploading(context, filename, asked));
+});
+
+handle(":sources/correct-work", ({ state }, { "source-content-id": id, ...typed }) => {
+  const sourceWork = getIn(noteById(state, id)?.metadata, [":csljson"]);
+  return {
+    "document-ops": citedWorkOps(
+      state,
+      (workId, work) => workId === textAt(sourceWork, ":id") && correctedWork(work, typed),
+    ),
+  };
 });
 
 handle(":sources/import-highlights", ({ state, text }, { "source-content-id": id }) => {
