@@ -5,7 +5,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isDocumentFlavour, styleGuideNote, textSetting } from "@client/core/state/accessors";
-import { imageTypes } from "@client/editing/paragraphs/images";
+import { imageTypes, unsupportedFile } from "@client/editing/paragraphs/images";
 import type { Keyword } from "@model/data";
 import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
@@ -42,6 +42,8 @@ declare module "@client/core/loop/events" {
     ":notes/open-or-create-style": null;
     ":notes/drop-file": {
       readonly file?: File;
+      /** Dropped with it. A text takes all pictures. */
+      readonly "more-files"?: readonly File[];
       readonly "mime-type"?: string;
       readonly "order-path"?: OrderPath | undefined;
       readonly "paragraph-id"?: ParagraphId | undefined;
@@ -134,18 +136,24 @@ handle(":notes/open-or-create-style", ({ state }) =>
 
 handle(
   ":notes/drop-file",
-  ({ state, text }, { file, "mime-type": type = "", "order-path": path, ...place }) => {
+  (context, { file, "more-files": more = [], "mime-type": type = "", "order-path": path, ...place }) => {
+    const { state } = context;
     if (!file || !mayWrite(state)) return;
     const target =
       place["paragraph-id"] ?? (path && place["at-end?"] ? orderIds(state, path).at(-1) : undefined);
     if (imageTypes.has(type) && path && target) {
-      const upload = { "image-file": file, "mime-type": type, "order-path": path, "paragraph-id": target };
+      const upload = {
+        "image-file": file,
+        "mime-type": type,
+        "more-files": more,
+        "order-path": path,
+        "paragraph-id": target,
+      };
       return { "dispatch-after": [event(":image/prep-upload", upload)] };
     }
     if (type === "application/pdf" && isDocumentFlavour(state))
       return { "dispatch-after": [event(":sources/upload-file", { file })] };
-    const message = text("image/not-supported", "%1 not supported", [type || file.name]);
-    return { dispatch: [event(":notifications/show", { kind: ":warn", message, "report?": true })] };
+    return { dispatch: [unsupportedFile(context, file)] };
   },
 );
 

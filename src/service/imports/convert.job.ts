@@ -3,11 +3,12 @@ import { defineJob } from "@engines/jobs/define-job";
 import type { ImportedThread } from "@model/comments/records";
 import { dict, dictById, encode, values } from "@model/data";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { extensionOf } from "@model/files/import/file-names";
 import { type ReadComment, type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { isSoundInfo } from "@service/scripts/sound-info";
 import { documentOf, type Importer, printedDocument, soundDocument } from "./imported-document";
 import { takeThreads } from "./imported-threads";
-import { extensionOf, readAnyFile, textOfBytes } from "./read-any-file";
+import { readAnyFile, textOfBytes } from "./read-any-file";
 
 type Upload = Importer & { readonly name: string; readonly bytes: Uint8Array };
 

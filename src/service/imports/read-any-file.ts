@@ -1,4 +1,5 @@
 import { readFdx } from "@model/files/fdx/fdx-reader";
+import { extensionOf } from "@model/files/import/file-names";
 import { readFountain } from "@model/files/import/fountain-reader";
 import { laidOutPages } from "@model/files/import/laid-out-text";
 import { readPlainText } from "@model/files/import/plain-text";
@@ -11,8 +12,6 @@ import { readDoc } from "./old-word-file";
 import { printedPages } from "./pdf-text";
 import { readDocx } from "./word-file";
 import { parsedXml } from "./xml-parser";
-
-export const extensionOf = (name: string): string => /\.([^./]*)$/.exec(name)?.[1]?.toLowerCase() ?? "";
 
 const binaryExtensions = ["pdf", "docx", "doc"];
 

@@ -2,7 +2,7 @@ import { withEntry } from "@client/core/channels/backend-request";
 import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import { effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
-import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
@@ -16,6 +16,7 @@ import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { isScriptFile } from "@model/files/import/file-names";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import { returnToCaret } from "../focus/focus-events";
 import { focusedId, neighbourOf, takesCaret, writableBeside } from "../focus/focus-ops";
@@ -28,6 +29,7 @@ type Place = {
   readonly "order-path": OrderPath;
   /** The picture takes the place of that paragraph's own. */
   readonly "replace?"?: boolean;
+  readonly "more-files"?: readonly File[];
 };
 
 declare module "@client/core/state/state" {
@@ -137,29 +139,51 @@ export const addingPicture = ({ text }: Pick<HandlerContext, "text">) =>
     "close-event": event(":spinner/stop"),
   });
 
+/** The next of several pictures; false without one. */
+const uploadOf = (files: readonly File[], place: Omit<Events[":image/prep-upload"], "image-file">) =>
+  files.length > 0 &&
+  event(":image/prep-upload", {
+    ...place,
+    "image-file": files[0]!,
+    "mime-type": files[0]!.type,
+    "more-files": files.slice(1),
+  });
+
+/** What the text doesn't take. A script or document becomes one of its own elsewhere. */
+export const unsupportedFile = ({ text }: HandlerContext, { name, type }: File): AppEvent =>
+  warning(
+    isScriptFile(name)
+      ? text("image/import-on-desk", "This text takes no such file. Drop it on the desk to import it.")
+      : text("image/not-supported", "%1 not supported", [type || name]),
+  );
+
 handle(":image/prep-upload", (context, payload) => {
-  const { text } = context;
   const {
     "image-file": file,
     "mime-type": type,
     "paragraph-id": id,
     "order-path": path,
     "replace?": replaces,
+    "more-files": more = [],
   } = payload;
   const endDrag = [event(":paragraphs/drag-over-file", { "leave?": true }), event(":image/close-drop-box")];
   if (!file) return { dispatch: endDrag };
   // Among cards it would be a card itself.
-  if (!imageTypes.has(type) || !takesPictures(path))
-    return { dispatch: [...endDrag, warning(text("image/not-supported", "%1 not supported", [type]))] };
+  if (!imageTypes.has(type) || !takesPictures(path)) {
+    const next = takesPictures(path) && uploadOf(more, payload);
+    return { dispatch: [...endDrag, unsupportedFile(context, file), ...eventList(next)] };
+  }
   const refused = offlineRefusal(context);
   if (refused) return mergeEffects({ dispatch: endDrag }, refused);
   const then = event(":image/uploaded", {
     "after-paragraph-id": id,
     "order-path": path,
     "replace?": replaces,
+    "more-files": more,
   });
+  const spinner = payload["follows?"] ? [] : [addingPicture(context)];
   return {
-    "dispatch-first": [event(":text-format-menu/close"), ...endDrag, addingPicture(context)],
+    "dispatch-first": [event(":text-format-menu/close"), ...endDrag, ...spinner],
     "resize-image": {
       "image-file": file,
       then: event(":image/upload", { then }),
@@ -209,14 +233,15 @@ handle(":image/prepare-failed", (context, payload) => ({
 const showPicture = (paragraph: Paragraph, imageId: string, size: Pixels) =>
   setFieldsOp(paragraph, [":image-id", imageId], [":dims-px", size], [":dims-printed", imagePrintSize(size)]);
 
-handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-path": path, ...place }) => {
+handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-path": path, ...asked }) => {
   const { state } = context;
+  const { "after-paragraph-id": above, "more-files": files = [] } = asked;
   const stop = { "dispatch-first": [event(":spinner/stop")] };
   const ids = orderIds(state, path);
-  const replaced = place["replace?"] && paragraphById(state, place["after-paragraph-id"]);
+  const replaced = asked["replace?"] && paragraphById(state, above);
   // The paragraph may have gone while the picture was on its way, or stand elsewhere by now.
-  const isThere = ids.includes(place["after-paragraph-id"]);
-  const anchor = replaced || paragraphById(state, isThere ? place["after-paragraph-id"] : ids.at(-1));
+  const isThere = ids.includes(above);
+  const anchor = replaced || paragraphById(state, isThere ? above : ids.at(-1));
   if (!imageId || !dimensions || !anchor) return { ...stop, dispatch: [failure(context)] };
   if (replaced) return { ...stop, "document-ops": [showPicture(replaced, imageId, dimensions)] };
   const picture = newParagraph(":image", {
@@ -231,8 +256,10 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
   const staysInText = next !== undefined && takesCaret(next);
   const isClosed = state.ui?.spinner?.["modal?"] === false;
   const line = newParagraph(defaultKind(state, path));
+  const place = { "order-path": path, "paragraph-id": picture.id, "follows?": true };
+  const following = uploadOf(files, place);
   return mergeEffects(
-    stop,
+    following ? { dispatch: [following] } : stop,
     insertParagraphsAfter(state, {
       "after-paragraph-id": (isBegun ? neighbourOf(state, path, anchor.id, ":up") : anchor)?.id ?? null,
       paragraphs: staysInText ? [picture] : [picture, line],

@@ -5,8 +5,8 @@ import { dropFiles } from "@client/shell/file-drop";
 import { Icon } from "@client/ui/icons/Icon";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
+import { scriptExtensions } from "@model/files/import/file-names";
 import { useFileDialog } from "./file-dialog";
-import { scriptExtensions } from "./file-names";
 
 const flag = ":drag-import-area?";
 const TARGET = "drop-zone";

@@ -1,6 +1,7 @@
 import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { scriptExtensions } from "@model/files/import/file-names";
 import { useFileDialog } from "./file-dialog";
-import { scriptExtensions, titleOfName } from "./file-names";
+import { titleOfName } from "./file-names";
 
 type Props = {
   readonly children: string;

@@ -41,7 +41,12 @@ export function ResourceImages({ resource: { id, images } }: OfResource) {
       flag={flag}
       tools={
         mayWrite && (
-          <ImageUpload onUpload={upload} disabled={isUploading} className="flex-c gap1 f8 muted pointer">
+          <ImageUpload
+            several
+            onUpload={upload}
+            disabled={isUploading}
+            className="flex-c gap1 f8 muted pointer"
+          >
             <Icon icon=":phosphor/upload-simple" size={14} />
             {text("upload", "Upload")}
           </ImageUpload>
@@ -49,6 +54,7 @@ export function ResourceImages({ resource: { id, images } }: OfResource) {
       }
     >
       <ImageUpload
+        several
         id={`resource-images-upload-${id}`}
         onUpload={upload}
         disabled={!mayWrite || isUploading}
