@@ -494,16 +494,17 @@ test("in a document, beats are headings whose level Tab changes", async () => {
   await press(page, "Tab");
   await titles(page, ".row-title").toBe("Beans Planting");
   await expect
-    .poll(async () => (await writer.texts(draft)).slice(2), patient)
+    .poll(async () => (await writer.texts(draft)).slice(1), patient)
     .toEqual([
       [":heading-1", "Beans"],
+      [":general", ""],
       [":heading-3", "Planting"],
     ]);
   await row(page, "Beans").click({ button: "right" });
   await choose(page, "Add block below");
   await expect
     .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
-    .toEqual([":title", ":general", ":heading-1", ":heading-2", ":heading-3"]);
+    .toEqual([":title", ":heading-1", ":general", ":heading-2", ":heading-3"]);
 
   // A card that was left by Escape takes nobody from their place in the text.
   const text = page.locator("#page-container [data-text-of]", { hasText: "Beans" });
