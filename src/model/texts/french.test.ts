@@ -9,7 +9,12 @@ const sources = readdirSync(root, { recursive: true, encoding: "utf8" }).filter(
   /^(client|features|model|desktop-host|service)\/.*(?<!\.test)\.tsx?$/.test(name),
 );
 const call = /\btext\(\s*"([^"]+)",\s*("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*')/g;
-const calls = sources.flatMap((name) => [...readFileSync(join(root, name), "utf8").matchAll(call)]);
+const found = (pattern: RegExp) =>
+  sources.flatMap((name) => [...readFileSync(join(root, name), "utf8").matchAll(pattern)]);
+const calls = found(call);
+/** What the service and its engines say to a writer, unless a name or number is filled in. */
+const reason =
+  /\b(?:refused|UnreadableFile|SpeechFailure|UnreadableText|Declined)\(\s*("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*')/g;
 const placeholders = (text: string) => [...new Set(text.match(/%[1-5]/g))].sort().join();
 
 test.each(["kestranepro", "plumetta"] as const)(
@@ -33,4 +38,11 @@ test("no key stands for two English texts, which would have one French text", ()
     return first !== words;
   });
   expect(shared.map(([whole]) => whole)).toEqual([]);
+});
+
+test("every reason that the service gives has its French text", () => {
+  const texts = textsOf(french);
+  const reasons = found(reason).map(([, quoted = ""]) => quoted.slice(1, -1).replaceAll('\\"', '"'));
+  // What begins with a colon is for the window alone.
+  expect(reasons.filter((each) => !/^:/.test(each) && !texts.has(`refusals/${each}`))).toEqual([]);
 });

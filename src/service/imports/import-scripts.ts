@@ -10,7 +10,7 @@ import { fetchPublic } from "@service/outside/public-web";
 import { tellFacts } from "@service/requests/facts";
 import { hourlyLimit } from "@service/requests/limits";
 import { type HttpRequest, serveRoute, type UploadedFile } from "@service/requests/registry";
-import { type Fields, fieldsOf, optionalText, refused } from "@service/requests/request-checks";
+import { type Fields, fieldsOf, optionalText, Refusal, refused } from "@service/requests/request-checks";
 import { createdAnswer, createScript, placeOfNewScript, textFieldsOf } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
@@ -27,7 +27,15 @@ const runConversion = heavyJob<typeof convertJob>("service/imports/convert", {
 });
 const mayImport = hourlyLimit(300);
 
-const notImported = (name: string, reason: string) => refused(`"${name}" could not be imported: ${reason}.`);
+/** A window in another language makes the sentence anew. */
+function notImported(name: string, reason: string): Refusal {
+  const sentence = `"${name}" could not be imported: ${reason}.`;
+  return new Refusal(422, {
+    "backend.mutations/error": sentence,
+    error: sentence,
+    "not-read": [name, reason],
+  });
+}
 
 async function fileOf({ file, settings }: HttpRequest, fields: Fields): Promise<UploadedFile> {
   const address = optionalText(fields, "import-url", 2000);

@@ -28,7 +28,13 @@ query(":notifications", () => shown);
 
 handle(":notifications/show", ({ state, newId, now, text }, notice) => {
   const { "text-key": key, message: english } = notice;
-  const message = key && typeof english === "string" ? text(key, english) : english;
+  // What the service tells by itself comes in English.
+  const message =
+    typeof english !== "string"
+      ? english
+      : key
+        ? text(key, english)
+        : text(`refusals/${english}`, "") || english;
   const id = notice["notification-id"] ?? newId();
   const delay = notice["disappear-after"];
   const words = notice.title ?? (typeof english === "string" ? english : "notice");

@@ -1,4 +1,5 @@
 import { log } from "@client/core/errors/log";
+import { refusalText } from "@client/core/errors/refusal-text";
 import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
@@ -136,7 +137,7 @@ handle(
             "flash?": true,
             "notification-id": ":ai.tasks/error",
             icon: ":warn",
-            message: `${text("ai/error", "AI error")}: ${error}`,
+            message: text("ai/error-because", "AI error: %1", [refusalText(text, error)]),
             "disappear-after": 10_000,
           }),
         ]

@@ -1,6 +1,7 @@
 // Writing a comment, a reply or a change of one, from its start until it is sent or dropped.
 
 import type { ServiceMessage } from "@client/core/channels/realtime-channel";
+import { refusalText } from "@client/core/errors/refusal-text";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import type { AppEvent, HandlerContext } from "@client/core/loop/events";
@@ -259,7 +260,7 @@ handle(":comments/give-back", ({ state, text, newId }, { comment, reason }) => {
   const title = text("comments/not-sent", "Your comment was not sent");
   const back = isBlankComment(comment.content) ? {} : returning(state, comment, newId());
   const kept = {
-    message: `${reason} “${comment.content.t.slice(0, 300)}”`,
+    message: `${refusalText(text, reason)} “${comment.content.t.slice(0, 300)}”`,
     button: {
       label: text("comments/copy-text", "Copy text"),
       event: event(":clipboard/copy", { text: comment.content.t }),

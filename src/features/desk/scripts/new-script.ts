@@ -267,8 +267,14 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
   const said = [[":error"], [":response", ":error"], [":response", ":backend.mutations/error"]]
     .map((path) => getIn(reply, path))
     .find((value) => typeof value === "string");
+  const notRead = getIn(reply, [":response", ":not-read"]);
   const reason =
-    (said && refusalText(text, said)) ??
+    (Array.isArray(notRead) &&
+      text("desk/not-imported", '"%1" could not be imported: %2.', [
+        notRead[0],
+        refusalText(text, String(notRead[1])),
+      ])) ||
+    (said && refusalText(text, said)) ||
     text("desk/create-failed", "The script could not be created. Please try again.");
   const error = filename && !reason.includes(filename) ? `${filename}: ${reason}` : reason;
   const rest = nextFiles(payload ?? {});
