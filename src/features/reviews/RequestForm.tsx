@@ -132,6 +132,7 @@ function Delivery({ form, settings, change, hasError }: OfForm & { readonly hasE
   const { text } = useApp();
   const { delivery = ":link", name = "", email = "", "watermark?": hasWatermark = false } = settings;
   const isLink = delivery === ":link";
+  const isDocument = useQuery(":plumetta?");
   const heading = text("sidebar.reviews/how-to-share", "How to share?");
   const watermark = text("sidebar.reviews/watermark", "Add watermark");
   const watermarkId = useId();
@@ -142,7 +143,9 @@ function Delivery({ form, settings, change, hasError }: OfForm & { readonly hasE
     "aria-describedby": hasError ? ERROR_ID : undefined,
   });
   const nameLabel = isLink
-    ? text("sidebar.reviews/review-name-placeholder", "Review name (e.g. First act, second draft)")
+    ? isDocument
+      ? text("sidebar.reviews/document-name-placeholder", "Review name (e.g. First chapter, second draft)")
+      : text("sidebar.reviews/review-name-placeholder", "Review name (e.g. First act, second draft)")
     : text("sidebar.reviews/reviewer-name", "Reviewer's name");
   return (
     <section>

@@ -15,7 +15,7 @@ export function DeadlineChip({ deadline, active }: { readonly deadline: Day; rea
   return (
     <span
       className={classes("deadline-chip", active && "is-active")}
-      title={`${text("status/due-date", "Due date")}: ${shortDayText(deadline)}`}
+      title={text("labelled", "%1: %2", [text("status/due-date", "Due date"), shortDayText(deadline)])}
     >
       <Icon icon=":phosphor/clock" size={14} noColor />
       {isNear(deadline) ? monthDayText(deadline) : shortDayText(deadline)}

@@ -71,7 +71,7 @@ function mailOf({ url }: Service, account: Account, day: CalendarDate, written: 
       : text("mails/nothing-written", "On %1 you didn't write.", [dayName]),
     "",
     ...written.map(({ script, words }) =>
-      text("mails/words-of-script", "%1: %2", [script.title || text("untitled", "Untitled"), counted(words)]),
+      text("labelled", "%1: %2", [script.title || text("untitled", "Untitled"), counted(words)]),
     ),
     ...(written.length > 0 ? [""] : []),
     text("mails/write-on", "Go on writing: %1", [`${url}/desk`]),

@@ -81,7 +81,7 @@ function mail(
   service
     .mail({
       to: account.email,
-      subject: text("mails/table-read-subject", "%1: %2", [subject, title]),
+      subject: text("labelled", "%1: %2", [subject, title]),
       text: content,
     })
     .catch((error: unknown) => log.error("The mail about a table read was not sent", error));

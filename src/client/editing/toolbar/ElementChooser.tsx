@@ -128,7 +128,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
         small
         label={label}
         caption={isInNote ? undefined : caption || " "}
-        aria-label={caption ? `${caption}: ${label}` : label}
+        aria-label={caption ? text("labelled", "%1: %2", [caption, label]) : label}
         disabled={!current || kind === ":dual"}
         aria-haspopup="menu"
         aria-expanded={isOpen}

@@ -24,7 +24,7 @@ function CodeField() {
   return (
     <div>
       <label className="field-label" htmlFor="otp-setup-input">
-        {text("desk.2fa/otp", "One-time password")}:
+        {text("desk.2fa/otp", "One-time password:")}
       </label>
       <input
         ref={useFocusOnce<HTMLInputElement>({})}

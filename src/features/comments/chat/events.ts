@@ -4,7 +4,12 @@ import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { isChannelConnected, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import {
+  isChannelConnected,
+  isDocumentFlavour,
+  isNarrowWindow,
+  uiSetting,
+} from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -191,7 +196,11 @@ handle(":chat/prompt-description", ({ state, text }, params) => ({
       message: text("chat/add-description-title", "Add chat description"),
       "value-key": descriptionKey,
       "default-value": commentById(state, params["chat-id"])?.info["chat-description"] ?? "",
-      input: { placeholder: text("chat/description-example", "Act 2 discussion") },
+      input: {
+        placeholder: isDocumentFlavour(state)
+          ? text("chat/document-example", "Chapter 2 discussion")
+          : text("chat/description-example", "Act 2 discussion"),
+      },
       then: event(":chat/add-description", params),
     }),
   ],

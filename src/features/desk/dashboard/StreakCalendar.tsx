@@ -26,7 +26,7 @@ query(":desk/journal-entries", () => ({
 function Mark({ day: { date, state } }: { readonly day: CalendarDay }) {
   const { text } = useApp();
   const what = state === "active" ? text("streak/wrote", "wrote") : text("streak/idle", "did not write");
-  const label = `${longDayText(date)}: ${what}`;
+  const label = text("labelled", "%1: %2", [longDayText(date), what]);
   return (
     <span role="img" className={`streak-day is-${state}`} aria-label={label} title={label}>
       {state === "active" && <Icon icon=":ui/check" size={12} noColor />}

@@ -26,7 +26,7 @@ export function StatusButton({ script, noLabel }: Props) {
     <button
       type="button"
       className={classes("desk-status-button", !status && "is-quiet")}
-      aria-label={status ? `${statusName(status, text)}: ${change}` : change}
+      aria-label={status ? text("labelled", "%1: %2", [statusName(status, text), change]) : change}
       aria-haspopup="dialog"
       onClick={() => dispatch(event(":script-status/open", { "script-id": script.id }))}
     >

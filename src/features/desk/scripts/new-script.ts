@@ -276,7 +276,8 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
       ])) ||
     (said && refusalText(text, said)) ||
     text("desk/create-failed", "The script could not be created. Please try again.");
-  const error = filename && !reason.includes(filename) ? `${filename}: ${reason}` : reason;
+  const error =
+    filename && !reason.includes(filename) ? text("labelled", "%1: %2", [filename, reason]) : reason;
   const rest = nextFiles(payload ?? {});
   const failures = [...failuresOf(state), error];
   const isDropped = payload?.["remaining-files"] !== undefined;

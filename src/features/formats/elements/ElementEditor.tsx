@@ -60,7 +60,9 @@ function Preview({ edited, hasMargins }: Props & { readonly hasMargins: boolean 
             className={classes("is-spacing", top > 0 && "is-on")}
             style={{ height: `${Math.min(Math.max(top, 1), 4)}rem` }}
           >
-            {format["page-break?"] ? text("page-break", "page break") : `${text("lines", "lines")}: ${top}`}
+            {format["page-break?"]
+              ? text("page-break", "page break")
+              : text("labelled", "%1: %2", [text("lines", "lines"), top])}
           </div>
         )}
         <div

@@ -63,7 +63,9 @@ export function Confirmation({ review }: { readonly review: Review }) {
         {unresolved.map(({ id, changes, conflicts }) => (
           <SubdocRow key={id} id={id}>
             <small className="muted">
-              {text("merge/num-unresolved", "%1 unresolved", [changes + conflicts])}
+              {changes + conflicts === 1
+                ? text("merge/one-unresolved", "1 unresolved")
+                : text("merge/num-unresolved", "%1 unresolved", [changes + conflicts])}
             </small>
           </SubdocRow>
         ))}

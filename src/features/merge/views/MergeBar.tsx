@@ -31,7 +31,7 @@ function ViewMenus() {
   const colouring = (v: string) => event(":settings/set", { p: [":merge", id, ":change-colouring"], v });
   return (
     <>
-      {`${text("merge/view-drafts", "View drafts")}:`}
+      {text("merge/view-drafts", "View drafts:")}
       {holdsTwo && (
         <MenuButton
           {...menuLook}

@@ -119,9 +119,10 @@ handle(":ai.import-url/failed", (context, failure) => {
 });
 
 handle(":ai.import-url/images-failed", ({ text }, { "image-count": count }) => {
-  const message = text("import-url/images-failed", "There was an error importing %1 images from link", [
-    count,
-  ]);
+  const message =
+    count === 1
+      ? text("import-url/image-failed", "There was an error importing 1 image from link")
+      : text("import-url/images-failed", "There was an error importing %1 images from link", [count]);
   return {
     dispatch: [event(":notifications/show", { kind: ":error", message, "contact-support?": true })],
   };

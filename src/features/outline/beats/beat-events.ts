@@ -241,7 +241,9 @@ function askToRemoveColumn(context: HandlerContext, column: Ids | undefined, lab
       ? text("board/remove-line", "Remove 1 line of your script")
       : text("board/remove-lines", "Remove %1 lines of your script", [lines]);
   const prompt = event(":ui.prompt/open", {
-    message: name ? text("board/remove-named", '%1: "%2"?', [label, name]) : `${label}?`,
+    message: name
+      ? text("board/remove-named", '%1: "%2"?', [label, name])
+      : text("board/ask-to", "%1?", [label]),
     info: lossOf(context, loss, going),
     "info-kind": ":warn",
     "ok-label": label,
