@@ -53,7 +53,7 @@ const article = {
   volume: 4,
   issue: "2",
   page: "3-9",
-  ...from(2020),
+  ...from(2020, 5),
 };
 const edited = {
   type: "book",
@@ -80,7 +80,7 @@ const site = {
   URL: "https://a.example/",
   ...from(2021, 9, 5),
 };
-const undated = { title: "Almanac", edition: "3rd", publisher: "Harbour Press" };
+const undated = { title: "Almanac", translator: "unknown", edition: "3rd", publisher: "Harbour Press" };
 
 test.each([
   [
@@ -101,11 +101,11 @@ test.each([
     "Ash, Ann. 1999. *The river*. Translated by Ben Birch. Harbour Press.",
     "Ash, Ann. 2015. “On silt.” PhD thesis, University of X.",
     "Ash, Ann. 2018. “Silt models.” In *Proceedings*, 3–9. ACM.",
-    "Ash, Ann. 2019. “Flood in town.” *The Daily*, March 4.",
+    "Ash, Ann. 2019. “Flood in town.” *The Daily*, March 4, 2019.",
     "Ash, Ann. 2020. “Why tides.” *Coasts* 4 (2): 3–9.",
     "Ash, Ann, and Ben Birch, eds. 2001. *Rivers*. Harbour Press.",
     "Reed, Jo-Ann M., Jr. 2020. “Is ‘mud’ *Limus*?” In *Coasts*, 2nd ed., edited by Ben Birch, 3–9. https://doi.org/10.1/x.",
-    "“A tide table.” 2021. Harbour, September 5. https://a.example/.",
+    "“A tide table.” 2021. Harbour. September 5, 2021. https://a.example/.",
   ],
   [
     ":mla",
@@ -114,7 +114,7 @@ test.each([
     "Ash, Ann. *On silt*. 2015. University of X, PhD thesis.",
     "Ash, Ann. *The river*. Translated by Ben Birch, Harbour Press, 1999.",
     "Ash, Ann. “Silt models.” *Proceedings*, ACM, 2018, pp. 3–9.",
-    "Ash, Ann. “Why tides.” *Coasts*, vol. 4, no. 2, 2020, pp. 3–9.",
+    "Ash, Ann. “Why tides.” *Coasts*, vol. 4, no. 2, May 2020, pp. 3–9.",
     "Ash, Ann, and Ben Birch, editors. *Rivers*. Harbour Press, 2001.",
     "Reed, Jo-Ann M., Jr. “Is ‘mud’ *Limus*?” *Coasts*, edited by Ben Birch, 2nd ed., 2020, pp. 3–9, https://doi.org/10.1/x.",
     "“A tide table.” *Harbour*, 5 Sept. 2021, https://a.example/.",

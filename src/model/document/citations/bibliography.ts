@@ -1,3 +1,4 @@
+import { getIn, type Keyword } from "@model/data";
 import { monthNames } from "../dates";
 import { newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
@@ -17,9 +18,11 @@ import {
 import { closed, joined, slanted, titleKey, withoutTags, withSlantedMarks } from "./wording";
 
 type Work = Source & {
-  /** Of what appears daily. */
+  /** Of an article or a page. */
   readonly month: string;
   readonly day: string;
+  /** Whether its day tells more than a volume. */
+  readonly isDaily: boolean;
   /** The journal, book or site that it stands in. */
   readonly container: string;
   /** Of a book. */
@@ -59,20 +62,23 @@ function readWork(item: unknown, year: string, hasInitials = false): Work {
   const { form, people, areEditors } = source;
   const shown = (all: readonly Person[]) =>
     hasInitials ? all.map((person) => ({ ...person, given: initials(person.given) })) : all;
+  // An odd list of those who only helped must not take the work with it.
+  const helpersAt = (key: Keyword) => (Array.isArray(getIn(item, [key])) ? shown(peopleAt(item, key)) : []);
   const type = textAt(item, ":type");
   const container = withoutTags(textAt(item, ":container-title"));
   const isChapter = form === ":part" && chapterTypes.has(type);
-  const [month = "", day = ""] = dailyTypes.has(type)
-    ? [1, 2].map((part) => textAt(item, ":issued", ":date-parts", 0, part))
-    : [];
-  const doi = textAt(item, ":DOI");
+  const isDaily = dailyTypes.has(type);
+  const partOfDate = (part: number) => textAt(item, ":issued", ":date-parts", 0, part);
+  const hasMonth = isDaily || (form === ":part" && !isChapter);
+  const doi = textAt(item, ":DOI").replace(/^(?:https?:\/\/(?:dx\.)?doi\.org\/|doi:\s*)/i, "");
   return {
     ...source,
     people: shown(people),
     title: withoutTags(textAt(item, ":title")) || source.title,
     year,
-    month: monthNames[Number(month) - 1] ?? "",
-    day,
+    month: (hasMonth && monthNames[Number(partOfDate(1)) - 1]) || "",
+    day: isDaily ? partOfDate(2) : "",
+    isDaily,
     container,
     isChapter,
     thesis: form === ":thesis" ? textAt(item, ":genre") || "Thesis" : "",
@@ -82,9 +88,9 @@ function readWork(item: unknown, year: string, hasInitials = false): Work {
     publisher: textAt(item, ":publisher"),
     address: doi ? `https://doi.org/${doi}` : textAt(item, ":URL"),
     // Those of a journal go without saying.
-    editors: areEditors || (form === ":part" && !isChapter) ? [] : shown(peopleAt(item, ":editor")),
+    editors: areEditors || (form === ":part" && !isChapter) ? [] : helpersAt(":editor"),
     edition: editionOf(item),
-    translators: shown(peopleAt(item, ":translator")),
+    translators: helpersAt(":translator"),
   };
 }
 
@@ -142,7 +148,7 @@ function apa(work: Work): string {
   const where = work.isChapter
     ? joined(" ", "In", book, place && `(${place})`)
     : joined(", ", container, !isWhole && slanted(volume) + (issue && `(${issue})`), !isWhole && work.pages);
-  const when = `(${joined(", ", work.year, joined(" ", work.month, work.day))})`;
+  const when = `(${joined(", ", work.year, work.isDaily && joined(" ", work.month, work.day))})`;
   return joined(" ", sentences(who || title, when, who && title, where, publisher), work.address);
 }
 
@@ -153,15 +159,17 @@ function chicago(work: Work): string {
   const all = names.length > 10 ? `${names.slice(0, 7).join(", ")}, et al.` : listed(names, "and");
   const who = joined(", ", all, areEditors && (names.length > 1 ? "eds." : "ed."));
   const title = titleIn(":chicago", work);
+  // The year without its letter.
+  const date = month && `${joined(" ", month, work.day)}, ${Number.parseInt(year, 10)}`;
   const details = work.isChapter
     ? [`In ${joined(", ", container, edition, labelled("vol.", volume), helpers(work), pages)}`]
     : [
         capitalised(helpers(work)),
         edition,
-        month
-          ? joined(", ", container, joined(" ", month, work.day))
+        work.isDaily
+          ? joined(work.form === ":page" ? ". " : ", ", container, date)
           : container
-            ? joined(": ", joined(" ", container, volume, issue && `(${issue})`), pages)
+            ? joined(issue ? ": " : ":", joined(" ", container, volume, issue && `(${issue})`), pages)
             : labelled("Vol.", volume),
       ];
   const publisher = joined(", ", work.thesis, work.publisher);
