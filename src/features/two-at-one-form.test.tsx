@@ -118,7 +118,8 @@ test("a script's status changes only in what was chosen", () => {
     event(":script-status/toggle-assignee", { "user-id": "cleo" }),
     event(":scripts/set-status", {}),
   );
-  expect(ada.sent()).toEqual({ "script-id": "s", message: "Go", assigned: ["bob", "cleo"] });
+  const people = { assigned: ["cleo"], "assigned-from": ["ada"] };
+  expect(ada.sent()).toEqual({ "script-id": "s", message: "Go", ...people });
 });
 
 test("a status that was only looked at keeps its new name", () => {

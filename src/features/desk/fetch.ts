@@ -1,6 +1,6 @@
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
-import { isDeskTopic } from "@client/core/records/desk-records";
+import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import type { PathValues } from "@client/core/records/remote-data";
 import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import { signedInAccount } from "@client/core/state/account";
@@ -38,6 +38,7 @@ handle(":desk/fetch", ({ state }, request) => {
     remote: question(":desk"),
     then: event(":desk/loaded"),
     "on-error": event(":desk/fetch-failed"),
+    refetch: refetchDesk,
   });
   return { dispatch: [fetch] };
 });

@@ -21,6 +21,7 @@ import { statusesOfScript } from "./queries";
 
 type Of = { readonly "script-id": ScriptId };
 type Values = CurrentStatus & { readonly message?: string };
+type Changed = Values & { readonly "assigned-from"?: readonly string[] };
 type Told = Of & { readonly "current-status": CurrentStatus | null };
 type History = { readonly changes?: readonly StatusChange[]; readonly "remote/error"?: boolean };
 
@@ -42,7 +43,8 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    ":scripts/set-status": (status: Of & Values) => object;
+    /** The service adds and takes off only the people that differ from those of the beginning. */
+    ":scripts/set-status": (status: Of & Changed) => object;
   }
 }
 
@@ -138,21 +140,18 @@ handle(":script-status/set-value", ({ state }, change) =>
 );
 
 /** Others may have changed the status since: what the writer left alone stays theirs, also each of the people. */
-function changedValues(state: State, { "script-id": id, values, shown }: EditedStatus): Values {
+function changedValues({ values, shown }: EditedStatus): Changed {
   const { assigned = [], deadline = null, step = null, message } = values;
-  const before = shown.assigned ?? [];
-  const present = findScript(state, id)?.["current-status"]?.assigned ?? [];
-  const added = assigned.filter((person) => !before.includes(person) && !present.includes(person));
-  const isKept = (person: string) => assigned.includes(person) || !before.includes(person);
+  const from = shown.assigned ?? [];
   return {
     ...(step !== (shown.step ?? null) && { step }),
     ...(!equal(deadline, shown.deadline ?? null) && { deadline }),
-    ...(!equal(assigned, before) && { assigned: [...present.filter(isKept), ...added] }),
+    ...(!equal(assigned, from) && { assigned, "assigned-from": from }),
     ...(message !== undefined && { message }),
   };
 }
 
-const savesOf = (id: ScriptId) => [":scripts/current-status", id] as const;
+const savesOf = (id: ScriptId) => [":scripts", id, ":current-status"] as const;
 
 /** The card moves at once; deadline and assignees stay. */
 function moveCard(state: State, id: ScriptId, step: Keyword | null): Effects | undefined {
@@ -184,7 +183,7 @@ handle(":scripts/set-status", ({ state, text }, payload) => {
       {
         action: action(":scripts/set-status", {
           "script-id": edited["script-id"],
-          ...changedValues(state, edited),
+          ...changedValues(edited),
         }),
         queue: savesOf(edited["script-id"]),
         then: event(":scripts/status-changed", { "close?": true }),

@@ -132,6 +132,16 @@ export type CurrentStatus = {
   readonly assigned?: readonly string[];
 };
 
+/** The people as they stand now, changed as a writer has changed those that were there when they began. */
+export const joinedPeople = (
+  present: readonly string[],
+  from: readonly string[],
+  chosen: readonly string[],
+): readonly string[] => [
+  ...present.filter((person) => chosen.includes(person) || !from.includes(person)),
+  ...chosen.filter((person) => !from.includes(person) && !present.includes(person)),
+];
+
 /** One change in a script's status history. */
 export type StatusChange = CurrentStatus & {
   readonly id: string;

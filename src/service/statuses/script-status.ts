@@ -5,6 +5,7 @@ import {
   type CurrentStatus,
   type Day,
   findStatus,
+  joinedPeople,
   type StatusChange,
   statusName,
 } from "@model/statuses/statuses";
@@ -56,11 +57,15 @@ function assigneesIn(
   present: ReadonlySet<string>,
   before: readonly string[],
 ): readonly string[] {
-  const given = fields["assigned"] === undefined ? before : (fields["assigned"] ?? []);
-  if (!Array.isArray(given) || !given.every(isText)) throw new Refusal(400);
-  if (given.some((id) => !present.has(id) && !before.includes(id)))
+  const chosen = fields["assigned"] === undefined ? before : (fields["assigned"] ?? []);
+  const from = fields["assigned-from"] ?? before;
+  if (![chosen, from].every((people) => Array.isArray(people) && people.every(isText)))
+    throw new Refusal(400);
+  // Safe: checked above.
+  const assigned = joinedPeople(before, from as readonly string[], chosen as readonly string[]);
+  if (assigned.some((id) => !present.has(id) && !before.includes(id)))
     throw refused("Only people who have the script can be assigned.");
-  return [...new Set(given)].filter((id) => present.has(id));
+  return [...new Set(assigned)].filter((id) => present.has(id));
 }
 
 /** What a window doesn't send stays as it is; null takes a value away. */

@@ -54,7 +54,8 @@ test("an order from a window that is behind loses no status and brings none back
 
 test("a script's status is checked, and its history outlives a removed step", async () => {
   const { inProject, of, script, draft } = await episode();
-  const eveId = (await eve.ask([":current-account"]))["id"];
+  const idOf = async (client: TestClient) => (await client.ask([":current-account"]))["id"];
+  const [adaId, eveId] = [await idOf(ada), await idOf(eve)];
   const set = async (fields: object) =>
     (await ada.mutate(":scripts/set-status", { ...of, ...fields })).status;
   expect(await set({ step: ":not-started" })).toBe(422);
@@ -65,8 +66,11 @@ test("a script's status is checked, and its history outlives a removed step", as
   await set({ step: ":writing", assigned: [eveId], message: "Go" });
   expect(await eve.next(":scripts/status-changed")).toMatchObject({ "current-status": { step: ":writing" } });
   await set({ step: ":done" });
+  // A window that knows nothing of Eve takes somebody off.
+  await set({ assigned: [], "assigned-from": [adaId] });
   await ada.mutate(":status/remove", { ...inProject, kind: ":script", "status-id": ":writing" });
   expect((await ada.ask([":scripts/status-history", script]))["changes"]).toMatchObject([
+    { step: ":done", assigned: [eveId] },
     { step: ":done", assigned: [eveId] },
     { message: "Go", "step-entry": { color: ":yellow" } },
   ]);

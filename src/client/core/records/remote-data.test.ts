@@ -1,4 +1,4 @@
-import { dict, entries, getIn, type Path } from "@model/data";
+import { dict, dictById, entries, getIn, type Path } from "@model/data";
 import { expect, test, vi } from "vitest";
 import "./mutate";
 import "./remote-data";
@@ -94,6 +94,30 @@ test.each([
     expect(title()).toBe("A co-writer's");
   },
 );
+
+test("lists keep what is still being saved in one of their records, and take all the rest", () => {
+  const { system } = client();
+  const lists = (title: string, label: string, name: string) =>
+    dict<Path, unknown>([
+      [
+        [":scripts/stale"],
+        dictById([
+          { id: "s1", title },
+          { id: "s2", title: name },
+        ]),
+      ],
+      [[":folders", "f"], { id: "f", label, "parent-id": name }],
+    ]);
+  system.dispatch(event(":remote/loaded", { "pushed-updates": lists("New", "Mine", "old") }));
+  for (const queue of [path, [":folders", "f", ":label"], [":scripts", "gone"]] as const)
+    system.dispatch(event(":mutate", { action: action(":test/act", "New"), queue }));
+  system.dispatch(event(":remote/loaded", { path: [":desk"], reply: lists("Old", "Theirs", "new") }));
+  const shown = ([at, id]: Path) => getIn(system.state, [at!, id!]);
+  expect(shown([":scripts/stale", "s1"])).toMatchObject({ title: "New" });
+  expect(shown([":scripts/stale", "s2"])).toMatchObject({ title: "new" });
+  expect(shown([":scripts/stale", "gone"])).toBeUndefined();
+  expect(shown([":folders", "f"])).toMatchObject({ label: "Mine", "parent-id": "new" });
+});
 
 test("two views read the cache once, fetch once and are told together", () => {
   const { system, fetch, cacheHas, answer, followed, sent, title } = client();

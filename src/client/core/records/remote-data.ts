@@ -12,6 +12,7 @@ import {
   lookup,
   type Path,
   put,
+  setIn,
   setOf,
   type ValueSet,
 } from "@model/data";
@@ -40,6 +41,8 @@ export type RemoteRequest = {
   readonly route?: Question;
   readonly "no-cache?"?: boolean;
   readonly "no-local-tag?"?: boolean;
+  /** Asks again after a save has crossed the fetch; without it the same question goes out, and nothing follows. */
+  readonly refetch?: AppEvent;
 };
 
 /** The service's records by the state paths that they belong to. Each value replaces what was there. */
@@ -65,8 +68,8 @@ declare module "../loop/events" {
     ":remote/loaded": Partial<RemoteRequest> & {
       readonly reply?: PathValues;
       readonly "pushed-updates"?: PathValues;
-      /** The saves of the record that were answered when the fetch went out. */
-      readonly "answered-saves"?: number;
+      /** As they were when the fetch went out. */
+      readonly "answered-saves"?: State["answered-saves"];
     };
     ":remote/fetch-failed": RemoteRequest & { readonly reply?: HttpFailure };
     /** The realtime channel has been opened, or was lost. */
@@ -135,7 +138,7 @@ const setAll = (path: Path, changes: Bookkeeping): readonly PathOperation[] =>
 /** Asks the service, whatever is there already. */
 function fetchRemoteData(state: State, request: RemoteRequest): Effects {
   if (getIn(state, [":desk/state", ":debug/log-fetch?"])) console.warn("Fetch request", request);
-  const saves = lookup(state["answered-saves"], request.path);
+  const saves = state["answered-saves"];
   return {
     "apply-ops": setAll(request.path, { "remote/loading?": true }),
     http: {
@@ -190,11 +193,31 @@ function withRunning(value: unknown, before: unknown): unknown {
   }, value as unknown);
 }
 
-/** The service may have read the record before a save that the window already shows. */
-const isCrossedBySave = (state: State, path: Path, answeredBefore: number | undefined): boolean =>
-  getIn(state, [...path, ":id"]) !== undefined &&
-  (lookup(state["mutation-queues"], path) !== undefined ||
-    lookup(state["answered-saves"], path) !== answeredBefore);
+/** Where the window shows a save that the service may not have had yet when it read the records. */
+function savedSince(state: State, before: State["answered-saves"]): readonly Path[] {
+  const answered = state["answered-saves"];
+  const saved = [
+    ...keys(state["mutation-queues"]),
+    ...(answered === before
+      ? []
+      : [...keys(answered)].filter((at) => lookup(answered, at) !== lookup(before, at))),
+  ];
+  // A script has an entry on the desk, too.
+  return saved.flatMap((at) => (at[0] === ":scripts" ? [at, [":scripts/stale", ...at.slice(1)]] : [at]));
+}
+
+/** A value as it was fetched, but with what was saved in its records meanwhile. */
+function withSaved(state: State, path: Path, fetched: unknown, saved: readonly Path[]): unknown {
+  return saved.reduce((value, at) => {
+    const record = at.slice(0, 2);
+    const isInside = at.length >= path.length && equal(at.slice(0, path.length), path);
+    const isKnown =
+      isInside &&
+      getIn(state, [...record, ":id"]) !== undefined &&
+      getIn(value, record.slice(path.length)) !== undefined;
+    return isKnown ? setIn(value, at.slice(path.length), getIn(state, at)) : value;
+  }, fetched);
+}
 
 handle(":remote/loaded", ({ state, now }, loaded) => {
   const { path, then } = loaded;
@@ -209,13 +232,12 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
   );
   const events = released.map((next) => withEntry(next, ":subscription/data", received));
 
-  const isCrossed =
-    path !== undefined &&
-    Boolean(lookup(data, path)) &&
-    isCrossedBySave(state, path, loaded["answered-saves"]);
-  const stored = Array.from(entries(data), ([at, value]): PathOperation => {
+  const saved = path ? savedSince(state, loaded["answered-saves"]) : [];
+  let isCrossed = false;
+  const stored = Array.from(entries(data), ([at, fetched]): PathOperation => {
+    const value = withSaved(state, at, fetched, saved);
+    isCrossed ||= value !== fetched;
     const isAsked = path !== undefined && equal(at, path);
-    if (isAsked && isCrossed) return { p: at, set: getIn(state, at) };
     return { p: at, set: isAsked ? value : withRunning(value, getIn(state, at)) };
   });
   const settled: Bookkeeping = {
@@ -232,10 +254,11 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
     "apply-ops": [...stored, ...(path ? setAll(path, settled) : [])],
     // What it says of others' changes is still wanted.
     dispatch:
-      isCrossed && loaded.remote
+      path && isCrossed && loaded.remote
         ? [
             {
-              event: event(":remote/fetch", { path, remote: loaded.remote, "force?": true }),
+              event:
+                loaded.refetch ?? event(":remote/fetch", { path, remote: loaded.remote, "force?": true }),
               "delay-ms": PAUSE_AFTER_SAVE,
             },
           ]

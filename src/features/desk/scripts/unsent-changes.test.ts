@@ -129,6 +129,20 @@ test("a text is sent with what stood there before all that the service hasn't ta
   expect(notices()).toEqual([expect.objectContaining({ message: expect.stringMatching(/^ ?“Old boat”$/) })]);
 });
 
+test("what is typed again without a line begins from what a co-writer has made of the text", () => {
+  const { title, answer, store } = page();
+  // The page showed "Old tide" once the first change was made, since a co-writer had written " tide".
+  title("My Old", "Old");
+  answer("on-error", { status: 0 });
+  title("My Old tides", "My Old tide");
+  const next = page(store);
+  next.connect();
+  expect(next.sent()).toMatchObject({
+    fields: { title: "My Old tides" },
+    "typed-from": dict([[[":title"], "Old tide"]]),
+  });
+});
+
 test("on a closing page no older words follow the newest", () => {
   const first = page();
   for (const title of ["N", "New", "Newest"]) first.title(title);

@@ -44,11 +44,15 @@ declare module "@client/core/loop/events" {
 
 const leadsTo = (path: Path, start: Path): boolean => equal(path.slice(0, start.length), start);
 
+/** What a text would have begun from without an earlier change of its place; others' words may have come between. */
+const fromBefore = ([, value, before]: Change, from: Change[2]): Change[2] =>
+  before === undefined || from === undefined ? undefined : typedText(String(value), from, before);
+
 /** The newest value of each place. No place lies inside another one, so the order of sending doesn't matter. */
 function withChange(kept: readonly Change[], [path, value, from]: Change): readonly Change[] {
   const around = kept.find(([at]) => at.length < path.length && leadsTo(path, at));
   const earlier = kept.find(([at]) => equal(at, path));
-  const begun = earlier && equal(earlier[1], from) ? earlier[2] : from;
+  const begun = earlier ? fromBefore(earlier, from) : from;
   if (!around) return [...kept.filter(([at]) => !leadsTo(at, path)), [path, value, begun]];
   const [at, whole] = around;
   return kept.map((each) => (each === around ? [at, setIn(whole, path.slice(at.length), value)] : each));
@@ -90,8 +94,9 @@ mergeUnsent(":scripts/update", {
     const newer = changesOf(kept).flatMap(([path, value, from]): readonly Change[] => {
       const sent = changesOf(done).find(([at]) => equal(at, path));
       if (!sent) return [[path, value, from]];
-      // Safe: with `from` it is a text.
-      return equal(sent[1], value) ? [] : [[path, value, from === undefined ? from : (sent[1] as string)]];
+      const isTyped = from !== undefined && sent[2] !== undefined;
+      const begun = isTyped ? typedText(sent[2], from, String(sent[1])) : undefined;
+      return equal(begun ?? sent[1], value) ? [] : [[path, value, begun]];
     });
     return newer.length > 0 ? updateOf(scriptOf(kept), newer) : null;
   },
