@@ -13,6 +13,7 @@ import { EditWithAi } from "./EditWithAi";
 import { ElementChooser } from "./ElementChooser";
 import { FormatButtons } from "./FormatButtons";
 import { IndentTools } from "./IndentTools";
+import { SelectionEndTools } from "./SelectionEndTools";
 import {
   ClipboardButtons,
   CommentButton,
@@ -98,12 +99,14 @@ function useIsShown(editor: Props["editor"]): boolean {
   );
 }
 
+const useIsSelected = () => [useQuery(":tfm/length"), useQuery(":selection/macro?")].some(Boolean);
+
 /** Without a caret or a selection there is nothing to act on. The field of a link takes the caret out of its text. */
 function useHasUse(): boolean {
   const editsLink = useQuery(":ui/toggled?", menuFlags.link);
   const hasText = useQuery(":tfm/has-text?");
   const isMacro = useQuery(":selection/macro?");
-  const isSelected = Boolean(useQuery(":tfm/length")) || isMacro;
+  const isSelected = useIsSelected();
   const mayWrite = useQuery(":write-access?");
   const mayComment = useMayComment();
   return Boolean(editsLink || ((hasText || isMacro) && (mayWrite || mayComment || isSelected)));
@@ -148,6 +151,7 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
   const isShown = useIsShown(editor);
   const hasUse = useHasUse();
   const hasHistory = useHasHistory();
+  const isSelected = useIsSelected();
   const mayWrite = useQuery(":write-access?");
   const isDocument = useQuery(":plumetta?");
   const { isTouch } = useQuery(":page/surface");
@@ -170,10 +174,15 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
       <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")} {...textBehind}>
         <Groups>
           {isScript && mayWrite && <HistoryButtons />}
-          {writes && <ElementChooser isInNote={isNote} />}
-          {writes && isTouch && <IndentTools />}
+          {writes && (
+            <>
+              <ElementChooser isInNote={isNote} />
+              {isTouch && <IndentTools />}
+            </>
+          )}
           {writes && (isNote || (isDocument && isScript)) && <InsertButton what="image" />}
           {writes && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
+          {isSelected && isTouch && <SelectionEndTools />}
           {hasUse && <ClipboardButtons noStash={editor === "stash"} />}
           {hasUse && (isMerge || (isScript && !isDocument && hasMarks)) && <MarksTool />}
           {writes && isScript && isDocument && <InsertButton what="footnote" />}

@@ -5,13 +5,13 @@ import { ElementChooser } from "@client/editing/toolbar/ElementChooser";
 import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
 import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
 import { IndentTools } from "@client/editing/toolbar/IndentTools";
+import { SelectionEndTools } from "@client/editing/toolbar/SelectionEndTools";
 import { ClipboardButtons, CommentButton, useMayComment } from "@client/editing/toolbar/selection-tools";
 import { Groups, keepCaret } from "@client/editing/toolbar/Tool";
 import { ElementMenuTool } from "@client/page/paragraphs/ElementMenu";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import type { ReactNode } from "react";
-import { NarrowSelectionTools } from "./NarrowSelectionTools";
 import { SyncWarning } from "./SyncDot";
 
 const FormatBar = ({ children }: { readonly children: ReactNode }) => (
@@ -80,7 +80,7 @@ export function NarrowWritingBars() {
           {!hasSelection && <ElementMenuTool />}
         </span>
         {hasSelection ? (
-          <NarrowSelectionTools />
+          <SelectionEndTools />
         ) : (
           <LinkButton
             color=":text"

@@ -1,9 +1,9 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { Tool } from "@client/editing/toolbar/Tool";
+import { Tool } from "./Tool";
 
 /** A finger can't drag a selection past its paragraph, so buttons do it, or a tap where it shall end. */
-export function NarrowSelectionTools() {
+export function SelectionEndTools() {
   const { text } = useApp();
   const id = useQuery(":selection/focus-id");
   const path = useQuery(":selection/order-path");
