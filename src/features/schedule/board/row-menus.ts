@@ -1,8 +1,9 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { type App, answerNow } from "@client/core/views/view";
 import type { IconId } from "@client/ui/icons/Icon";
-import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { type MenuItem, type MenuItems, menuEntries } from "@client/ui/overlays/menu-item";
 import { moveEntries } from "@client/ui/overlays/move-entries";
+import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardDayIds, dayById, itemsOf, placeOfRow, rowById, sheetById } from "@model/schedule/document";
 import { dayHoldsMore } from "@model/schedule/lookups";
@@ -185,23 +186,29 @@ function changeEntries(app: App, row: Row): readonly (MenuItem | false | null | 
   ];
 }
 
+function rowEntries(app: App, row: Row): MenuItems {
+  if (!answerNow(app, ":write-access?")) return [];
+  if (row.kind === ":schedule/strip" && placeOfRow(heldBy(app), row.id)?.list === ":inbox-order")
+    return [...placeEntries(app, row), omitEntry(app, row), separator, groupEntry(app, row)];
+  return [...placeEntries(app, row), ...changeEntries(app, row)];
+}
+
 export function rowMenu(app: App, row: Row): MenuItems {
   const inspect = entry(
     app.text("schedule/inspect", "Show in inspector"),
     ":phosphor/eye",
     event(":schedule/select-row", { "row-id": row.id }),
   );
-  if (!answerNow(app, ":write-access?")) return [inspect];
-  if (row.kind === ":schedule/strip" && placeOfRow(heldBy(app), row.id)?.list === ":inbox-order")
-    return [...placeEntries(app, row), omitEntry(app, row), separator, groupEntry(app, row)];
-  return [inspect, separator, ...placeEntries(app, row), ...changeEntries(app, row)];
+  const entries = menuEntries(rowEntries(app, row));
+  return entries.length > 0 ? [inspect, separator, ...entries] : [inspect];
 }
 
-export function sheetMenu(app: App, sheetId: ParagraphId, isOmitted: boolean, stripCount: number): MenuItems {
+export function sheetMenu(app: App, sheetId: ParagraphId): MenuItems {
   const boardId = answerNow(app, ":schedule/board-id");
   if (!boardId || !answerNow(app, ":write-access?")) return [];
+  const board = lookup(answerNow(app, ":schedule/analysis")?.boards, boardId);
   const of = { "sheet-id": sheetId };
-  if (isOmitted)
+  if (board?.["omitted-sheet-ids"].includes(sheetId))
     return [
       entry(
         app.text("schedule/un-omit-sheet", "Un-omit Sheet"),
@@ -214,7 +221,13 @@ export function sheetMenu(app: App, sheetId: ParagraphId, isOmitted: boolean, st
     ":phosphor/eye-closed",
     event(":schedule/confirm-omit-sheet", of),
   );
-  return [{ ...omit, "disabled?": stripCount === 0 }];
+  return [{ ...omit, "disabled?": !lookup(board?.["sheet-strip-counts"], sheetId) }];
+}
+
+/** What the inspector offers for the row or sheet that it shows. */
+export function inspectorMenu(app: App, id: ParagraphId): MenuItems {
+  const row = rowById(heldBy(app), id);
+  return row ? rowEntries(app, row) : sheetMenu(app, id);
 }
 
 /** What can be done with all unscheduled strips at once. */

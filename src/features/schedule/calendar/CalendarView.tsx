@@ -99,6 +99,7 @@ function DateCell({ date, day, boardId, ids, isOutside }: DateCellProps) {
   const mayWrite = useMayWrite();
   const row = useRow(day?.id ?? "");
   const isOff = !day && isOffDate(settings, date);
+  const offerDayOff = menuOnClick(app, () => (mayWrite ? dayOffMenu(app, settings, boardId, date) : []));
   const target = day ? ({ list: ":board-order", "to-id": day.id } as const) : null;
   const label = (
     <>
@@ -111,7 +112,7 @@ function DateCell({ date, day, boardId, ids, isOutside }: DateCellProps) {
     </>
   );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the menu from the head inside
+    // biome-ignore lint/a11y: the keyboard reaches the menu from the head inside
     <div
       {...dropProps(app, target && { ...target, "append?": true })}
       data-date={date}
@@ -121,14 +122,16 @@ function DateCell({ date, day, boardId, ids, isOutside }: DateCellProps) {
         isOutside && "is-outside",
         row.drop === "end" && "is-drop-end",
       )}
-      onContextMenu={menuOnClick(app, () => (mayWrite ? dayOffMenu(app, settings, boardId, date) : []))}
+      onClick={day ? undefined : offerDayOff}
+      onContextMenu={offerDayOff}
     >
       {day || mayWrite ? (
         <button
           {...dropProps(app, target)}
           type="button"
           className={classes("calendar-head", day && "has-day dark-mode", row.className)}
-          onClick={day && selectOnClick(app, day.id, false)}
+          aria-haspopup={day ? undefined : "menu"}
+          onClick={day ? selectOnClick(app, day.id, false) : offerDayOff}
         >
           {label}
         </button>

@@ -1,6 +1,10 @@
 import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
 import type { Banner, ScheduleItem } from "@model/schedule/types";
+import { menuOnClick } from "../board/gestures";
+import { inspectorMenu } from "../board/row-menus";
 import { BannerText } from "../board/rows";
+import { useMayWrite } from "../views/use-item";
 import { BoardInspector } from "./BoardInspector";
 import { CommentsPanel } from "./CommentsPanel";
 import { DayInspector } from "./DayInspector";
@@ -44,6 +48,30 @@ function panelOf(item: ScheduleItem) {
   }
 }
 
+const withMenu: readonly ScheduleItem["kind"][] = [
+  ":schedule/strip",
+  ":schedule/day",
+  ":schedule/banner",
+  ":schedule/sheet",
+];
+
+/** The row's menu: a long touch begins a drag, and Safari makes no right click of it. */
+function RowMenuButton({ item: { id, kind } }: { readonly item: ScheduleItem }) {
+  const app = useApp();
+  const isFingerFirst = useQuery(":system/finger-first?");
+  const mayWrite = useMayWrite();
+  if (!isFingerFirst || !mayWrite || !withMenu.includes(kind)) return null;
+  return (
+    <IconButton
+      icon=":ui/more"
+      className="inspector-menu"
+      aria-label={app.text("more", "More")}
+      aria-haspopup="menu"
+      onClick={menuOnClick(app, () => inspectorMenu(app, id))}
+    />
+  );
+}
+
 const commented: readonly ScheduleItem["kind"][] = [
   ":schedule/strip",
   ":schedule/sheet",
@@ -57,7 +85,10 @@ export function Inspector() {
   if (!item) return null;
   return (
     <div key={item.id} className="schedule-inspector">
-      <div className="inspector-sections">{panelOf(item)}</div>
+      <div className="inspector-sections">
+        <RowMenuButton item={item} />
+        {panelOf(item)}
+      </div>
       {commented.includes(item.kind) && <CommentsPanel paragraphId={item.id} />}
     </div>
   );

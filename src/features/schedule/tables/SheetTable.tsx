@@ -16,10 +16,9 @@ type RowProps = {
   readonly columns: readonly Column[];
   /** One of its strips on the shown board is. */
   readonly isOmitted: boolean;
-  readonly stripCount: number;
 };
 
-function KnownSheetRow({ sheet, columns, isOmitted, stripCount }: RowProps & { readonly sheet: Sheet }) {
+function KnownSheetRow({ sheet, columns, isOmitted }: RowProps & { readonly sheet: Sheet }) {
   const app = useApp();
   const row = useRow(sheet.id, columns);
   const scene = useScene(sheet);
@@ -30,7 +29,7 @@ function KnownSheetRow({ sheet, columns, isOmitted, stripCount }: RowProps & { r
       className={classes("strip-row", row.className, isOmitted && "is-omitted")}
       style={row.isInspected ? undefined : slugStyle(view, scene.values)}
       onClick={selectOnClick(app, sheet.id, false)}
-      onContextMenu={menuOnClick(app, () => sheetMenu(app, sheet.id, isOmitted, stripCount))}
+      onContextMenu={menuOnClick(app, () => sheetMenu(app, sheet.id))}
     >
       <SceneCells
         id={sheet.id}
@@ -58,12 +57,7 @@ export function SheetTable() {
       columns={columns}
       ids={useQuery(":schedule/sheet-rows")}
       rowsOf={(id) => (
-        <SheetRow
-          id={id}
-          columns={columns}
-          isOmitted={board?.["omitted-sheet-ids"].includes(id) ?? false}
-          stripCount={lookup(board?.["sheet-strip-counts"], id) ?? 0}
-        />
+        <SheetRow id={id} columns={columns} isOmitted={board?.["omitted-sheet-ids"].includes(id) ?? false} />
       )}
       header={
         <tr>

@@ -1,0 +1,80 @@
+import { getIn } from "@model/data";
+import { makeScript } from "@model/document/fixtures";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { devices, type Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { startProduct } from "./browser";
+import { button, patient, sees, writable } from "./gestures";
+import { publishedSchedule } from "./published-schedule";
+import { Writer } from "./writer";
+
+let writer: Writer;
+beforeAll(async () => {
+  writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+});
+
+/** An iPad, which calls itself a computer. */
+async function openOnTablet(path: string): Promise<Page> {
+  const { userAgent } = devices["Desktop Safari"]!;
+  const page = await writer.open("/", { viewport: { width: 1024, height: 768 }, hasTouch: true, userAgent });
+  await page.addInitScript(() => Object.defineProperty(navigator, "maxTouchPoints", { value: 5 }));
+  await page.goto(path);
+  return page;
+}
+
+const chooseByFinger = (page: Page, name: string) =>
+  page.getByRole("menuitem", { name, exact: true }).tap(patient);
+
+test("by finger one chooses a screenplay file that the tablet doesn't know", async () => {
+  const page = await openOnTablet("/desk");
+  await button(page, "New Script").tap(patient);
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), button(page, "Import").tap()]);
+  expect(await chooser.element().getAttribute("accept")).not.toContain("fdx");
+  const buffer = Buffer.from(fdxXml(makeScript({ pages: 1 }).document, { title: "Low Water" }));
+  await chooser.setFiles({ name: "low water.fdx", mimeType: "", buffer });
+  await sees(page, "low water");
+});
+
+test("by finger one moves a list item in, and stashes three lines together", async () => {
+  const lines = ["One", "Two", "Three", "Four"].map((text) => [":action", text] as const);
+  const draft = await writer.newDraft([...lines, [":list", "Item"]]);
+  const page = await openOnTablet(`/drafts/${draft}`);
+  await writable(page);
+  const text = page.locator("#page-container");
+  await text.getByText("Item").tap();
+  await button(page, "Move list item in").tap(patient);
+  const level = async () => {
+    const { paragraphs, "paragraph-order": order } = await writer.document(draft);
+    return getIn(paragraphs, [order.at(-1)!, ":indent-level"]);
+  };
+  await expect.poll(level, patient).toBe(1);
+
+  await text.getByText("Two").dblclick();
+  for (let more = 0; more < 2; more++) await button(page, "Move the selection's end down").tap(patient);
+  await button(page, "Stash").tap();
+  await expect
+    .poll(async () => (await writer.texts(draft)).map(([, each]) => each), patient)
+    .toEqual(["One", "Item"]);
+});
+
+test("by finger one marks a day off and splits a strip", async () => {
+  const { schedule } = await publishedSchedule(writer, [["INT. PIER - DAY", "MARA"]]);
+  const page = await openOnTablet(`/drafts/${schedule}`);
+  const show = (name: string) =>
+    page.locator(".schedule-entry").getByText(name, { exact: true }).tap(patient);
+  await show("Calendar");
+  await page.locator('[data-date="2027-03-17"]').tap();
+  await chooseByFinger(page, "Mark as Day Off");
+  await page.locator('[data-date="2027-03-17"].is-off').waitFor(patient);
+
+  await show("Board");
+  const strips = page.locator(".strip-row", { hasText: "Pier" });
+  await strips.tap(patient);
+  const menu = button(page.locator(".schedule-inspector"), "More");
+  await menu.tap();
+  await chooseByFinger(page, "Move to");
+  await chooseByFinger(page, "Day 1");
+  await menu.tap();
+  await chooseByFinger(page, "Split strip");
+  await expect.poll(() => strips.count(), patient).toBe(2);
+});
