@@ -2,8 +2,9 @@
 import { type Dict, type Keyword, lookup } from "@model/data";
 import { colorToHex6 } from "./colors";
 import { documentElementTable, type ElementFormat } from "./element-kinds";
+import { heldSpaces } from "./lines/wrap-lines";
 import type { Paragraph } from "./paragraph";
-import type { Marks } from "./rich-text";
+import type { Marks, RichText } from "./rich-text";
 
 type WithElements = {
   /** What the writer has set for the kinds of the document. */
@@ -30,6 +31,13 @@ export function layoutOf({ elements }: WithElements, { kind, format, content }: 
     lineHeight: lines === usual?.["line-height"] ? undefined : lines,
     startsPage: Boolean(chosen["page-break?"]),
   } as const;
+}
+
+/** Other programs know nothing of the spaces at which no line may end. */
+export function withHeldSpaces(content: RichText): RichText {
+  const letters = content.t.split("");
+  for (const at of heldSpaces(content.t)) letters[at] = "\u00a0";
+  return { ...content, t: letters.join("") };
 }
 
 /** The colours of a text and of what lies behind it. */

@@ -6,11 +6,10 @@ import { entryParagraph } from "@model/document/citations/bibliography";
 import type { ElementFormat, ElementKind } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
 import { inCapitals } from "@model/document/letter-case";
-import { heldSpaces } from "@model/document/lines/wrap-lines";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { colorsOf } from "@model/document/prose-look";
-import { emptyRichText, type Marks, markSegments, type RichText } from "@model/document/rich-text";
+import { colorsOf, withHeldSpaces } from "@model/document/prose-look";
+import { emptyRichText, type Marks, markSegments } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { type ExportRequest, fileWords } from "@model/files/export-form";
@@ -88,13 +87,6 @@ export type Span = Marks & {
   readonly ground?: string | undefined;
 };
 
-/** Other programs know nothing of the spaces at which no line may end. */
-function withHeldSpaces(content: RichText): RichText {
-  const letters = content.t.split("");
-  for (const at of heldSpaces(content.t)) letters[at] = "\u00a0";
-  return { ...content, t: letters.join("") };
-}
-
 export function spansOf({ footnotes, capitals }: Book, paragraph: Paragraph): readonly Span[] {
   const format = paragraph["formatted?"] ? undefined : paragraph.format;
   return markSegments(
@@ -150,7 +142,8 @@ export async function bookOf(
   return {
     title: xmlSafe(title?.trim() || "Untitled"),
     author: xmlSafe(script["written-by"]?.trim() ?? ""),
-    language: script.language ?? "und",
+    // Which language a translation is in, only its label says.
+    language: (!translationId && script.language) || "und",
     capitals: caseLanguage(finished.state),
     paragraphs: withLineBreaks(references.length > 0 ? [...text, ...appendix] : text),
     footnotes: finished.notes,

@@ -4,6 +4,7 @@ import { editedScript, editedScriptId } from "@client/core/records/script-record
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { orderParagraphs } from "@model/document/paragraph";
+import { withHeldSpaces } from "@model/document/prose-look";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { withEndnotes } from "@model/print/endnotes";
 import { printedDocument } from "@model/print/printed-document";
@@ -36,7 +37,11 @@ handle(":scripts/print", ({ state, text }, options) => {
   if (!document) return;
   const settings = { "translation-id": shownTranslationId(state) };
   const printed = withEndnotes(printedDocument(plainDocument(document), settings), wordsOfFile(text));
-  const html = paragraphsToHtml(orderParagraphs({ document: printed }), {
+  const paragraphs = orderParagraphs({ document: printed }).map(({ content, ...paragraph }) => ({
+    ...paragraph,
+    ...(content && { content: withHeldSpaces(content) }),
+  }));
+  const html = paragraphsToHtml(paragraphs, {
     imageFolder: imageFolder(editedScriptId(state)),
     citationStyle: document.format?.citations?.style,
     elements: document.format?.elements,
