@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { encode, isRecord } from "@model/data";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
+import { textFor } from "@service/accounts/language";
 import type { Account } from "@service/accounts/records";
 import { mayGoOn } from "@service/hung-work";
 import { longerSteps } from "@service/in-turns";
@@ -102,7 +103,7 @@ export function* forkOutbox(
     const fork = createCopy(service, draft, {
       accountId: account.id,
       changeId: documents.at(draft.id, wanted) ? wanted : head["change-id"],
-      description: "Unmerged changes",
+      description: textFor(account)("drafts/unmerged-changes", "Unmerged changes"),
       "fork-key": key,
       lateIds: opsParagraphIds(lists.flatMap(({ ops = [] }) => ops)),
     });

@@ -14,6 +14,7 @@ import {
 } from "@model/document/rich-text";
 import { textsOf } from "@model/merge/changes";
 import { implies } from "@model/sharing/roles";
+import { textFor } from "@service/accounts/language";
 import { firstDocument } from "@service/drafts/first-document";
 import { readableLists } from "@service/drafts/forks";
 import { applied, Conflict } from "@service/drafts/rebase";
@@ -180,7 +181,10 @@ export function* keepUnsentWords(
   if (!seen || !base) return undefined;
   const words = changedText([base, states?.get(seen["change-id"])], withOutbox(base, outbox));
   if (words.text.length === 0) return null;
-  const title = `${seen.title || "Untitled"} (unsent changes)`;
+  const text = textFor(store.get(":accounts", ownerId));
+  const title = text("share/unsent-title", "%1 (unsent changes)", [
+    seen.title || text("untitled", "Untitled"),
+  ]);
   const keptIn = scriptOf(service, ownerId, { like: base, kept: words, title });
   return store.put(":kept-words", key, { "draft-id": keptIn })["draft-id"];
 }
@@ -205,7 +209,9 @@ afterAccessChange((service, accountId, { id }, before) => {
   if (!fork || store.get(":kept-words", key)) return;
   const words = changedText([documents.at(id, fork["change-id"])], document);
   if (words.text.length === 0) return;
-  const title = `${script.title || "Untitled"} (${draft.description || "branch copy"})`;
+  const text = textFor(store.get(":accounts", accountId));
+  const copy = draft.description || text("share/branch-copy", "branch copy");
+  const title = `${script.title || text("untitled", "Untitled")} (${copy})`;
   const keptIn = scriptOf(service, accountId, { like: document, kept: words, title });
   store.put(":kept-words", key, { "draft-id": keptIn });
   // Windows that are being sent away from other drafts forget what they were told before.
