@@ -14,8 +14,13 @@ export type Surroundings = {
   readonly repository: string;
 };
 
-/** `from` is the window that asked, or nothing for what concerns them all. */
-export type Question = { readonly from: number; readonly request: CheckerRequest };
+export type Question = {
+  readonly from: number;
+  readonly request: CheckerRequest;
+  /** The windows that are open. */
+  readonly windows: readonly number[];
+};
+/** `to` is the window that asked, or nothing for what concerns them all. */
 export type Answer = { readonly to: number | undefined; readonly answer: CheckerAnswer };
 
 const forAll: ReadonlySet<string> = new Set([
@@ -47,18 +52,52 @@ if (parentPort) {
   // Safe: only the host starts this thread.
   const { folder, repository } = workerData as Surroundings;
   let asker: number | undefined;
-  const checker = new Spellchecker({
-    files: folderStore(folder),
-    download: fetchFrom(repository),
-    answer: (answer) =>
-      port.postMessage({ to: forAll.has(answer[0]) ? undefined : asker, answer } satisfies Answer),
-  });
-  let turn = Promise.resolve();
-  port.on("message", ({ from, request }: Question) => {
-    if (request[0] === ":spellcheck/add-dict") return void checker.take(request);
-    turn = turn.then(() => {
-      asker = from;
-      return checker.take(request);
+  /** One for each language in which somebody writes. */
+  const checkers = new Map<string, Spellchecker>();
+  const languages = new Map<number, CheckerRequest & readonly [":spellcheck/set-dict", unknown]>();
+  const localeOf = (window: number) => languages.get(window)?.[1].locale ?? "";
+
+  function checkerOf(window: number): Spellchecker {
+    const locale = localeOf(window);
+    const known = checkers.get(locale);
+    if (known) return known;
+    const checker = new Spellchecker({
+      files: folderStore(folder),
+      download: fetchFrom(repository),
+      answer: (answer) =>
+        port.postMessage({ to: forAll.has(answer[0]) ? undefined : asker, answer } satisfies Answer),
     });
+    checkers.set(locale, checker);
+    return checker;
+  }
+
+  function closeUnused(windows: readonly number[]): void {
+    for (const window of languages.keys()) if (!windows.includes(window)) languages.delete(window);
+    const used = new Set([...languages.keys()].map(localeOf));
+    for (const [locale, checker] of checkers) {
+      if (used.has(locale)) continue;
+      checker.close();
+      checkers.delete(locale);
+    }
+  }
+
+  async function answer({ from, request, windows }: Question): Promise<void> {
+    asker = from;
+    if (request[0] === ":spellcheck/set-dict") {
+      languages.set(from, request);
+      closeUnused(windows);
+    }
+    await checkerOf(from).take(request);
+    if (request[0] !== ":spellcheck/learn") return;
+    // The others read the learned words again.
+    for (const [window, chosen] of languages)
+      if (localeOf(window) !== localeOf(from)) await checkerOf(window).take(chosen);
+  }
+
+  let turn = Promise.resolve();
+  port.on("message", (question: Question) => {
+    if (question.request[0] === ":spellcheck/add-dict")
+      return void checkerOf(question.from).take(question.request);
+    turn = turn.then(() => answer(question));
   });
 }

@@ -13,7 +13,7 @@ type Reply = (...events: readonly WindowEvent[]) => void;
 declare module "@desktop-host/start/components" {
   interface Components {
     readonly ":app.system/spellchecker": {
-      readonly ask: (window: number, request: CheckerRequest, reply: Reply) => Promise<void>;
+      readonly ask: (question: Question, reply: Reply) => Promise<void>;
     };
   }
 }
@@ -47,11 +47,11 @@ component(":app.system/spellchecker", {
 
     host.log.info("booted :app.system/spellchecker");
     return {
-      async ask(from, request, reply) {
-        replies.set(from, reply);
+      async ask(question, reply) {
+        replies.set(question.from, reply);
         try {
           thread ??= startThread();
-          (await thread).postMessage({ from, request } satisfies Question);
+          (await thread).postMessage(question);
         } catch (error) {
           thread = undefined;
           reply(windowEvent(":spellcheck/failed", { message: String(error) }));
@@ -71,9 +71,9 @@ const topics = [
 ] as const;
 
 for (const name of topics)
-  topic(name, ({ parts, reply, window, inBackground }, payload) => {
+  topic(name, ({ parts, state, reply, window, inBackground }, payload) => {
     // Safe: what the checker can't use fails there, and is told as a failed check.
     const request = [name, fieldsOf(payload)] as unknown as CheckerRequest;
-    const { id } = window();
-    inBackground(() => parts[":app.system/spellchecker"].ask(id, request, reply));
+    const question = { from: window().id, request, windows: state.windows.map(({ id }) => id) };
+    inBackground(() => parts[":app.system/spellchecker"].ask(question, reply));
   });

@@ -47,6 +47,11 @@ export class Spellchecker {
     return this.turn;
   }
 
+  close(): void {
+    this.loaded?.dictionary.dispose();
+    this.loaded = undefined;
+  }
+
   private async carryOut([topic, payload]: CheckerRequest): Promise<void> {
     const { answer } = this.around;
     switch (topic) {
@@ -131,8 +136,7 @@ export class Spellchecker {
   private async load(locale: string, accountId: string | undefined): Promise<void> {
     const userFile = accountId && /^[\w-]+$/.test(accountId) ? `user-${accountId}.dic` : "user.dic";
     if (this.loaded?.locale !== locale || this.userFile !== userFile) {
-      this.loaded?.dictionary.dispose();
-      this.loaded = undefined;
+      this.close();
       this.userFile = userFile;
       this.loaded = { locale, dictionary: await this.open(locale) };
     }
