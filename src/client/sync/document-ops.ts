@@ -1,12 +1,18 @@
 import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { event } from "@client/core/loop/events";
-import { isDiffUnavailable, isMergeView, isTrackingChanges } from "@client/core/state/accessors";
+import {
+  isChannelConnected,
+  isDiffUnavailable,
+  isMergeView,
+  isTrackingChanges,
+} from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { changesText } from "@model/journal/changes-text";
 import { diffOps } from "@model/operations/applying/diff-operations";
 import { toPathOperations } from "@model/operations/applying/document-operations";
 import { withOwnParams } from "@model/operations/own-params";
@@ -15,6 +21,13 @@ import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { type OperationList, squashOpLists } from "@model/operations/undoing/squash";
 import { watchDelivery } from "./health";
 import { pendingLists } from "./outbox";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The service would take the day on which the words arrive for the one on which they were written. */
+    ":journal/wrote-offline": null;
+  }
+}
 
 const MOST_REMOVED = 30;
 
@@ -105,6 +118,7 @@ effect("document-ops", (operations, system) => {
   noteStaleMarks(system, state);
   const local = operations.filter(([, params]) => !params["remote?"]).map(withOwnParams);
   if (local.length === 0) return;
+  if (!isChannelConnected(state) && local.some(changesText)) system.dispatch(event(":journal/wrote-offline"));
   // Co-writers take the caret from the typing; an older place, sent after it, would put it back.
   if (local.at(-1)![0] === ":change-content") system[":channel"].dropCursor();
   if (isMergeView(state)) sendFromMergeView(system, state, local);

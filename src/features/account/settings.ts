@@ -1,4 +1,5 @@
 import { type HttpFailure, isUnanswered } from "@client/core/channels/backend-request";
+import { whenLineIsBack } from "@client/core/channels/line-back";
 import { log } from "@client/core/errors/log";
 import type { System } from "@client/core/loop/components";
 import { type Effects, effect } from "@client/core/loop/effects";
@@ -247,11 +248,11 @@ followState((before, now) => {
   ];
 });
 
-handle(":settings/sync-tz-offset", ({ state }) => {
-  const offset = state["env-info"]?.["tz-offset"];
+handle(":settings/sync-tz-offset", ({ state, now }) => {
+  // The device may have travelled since the window was opened.
+  const offset = new Date(now).getTimezoneOffset();
   const path: Path = [":schedule", ":tz-offset"];
-  if (!state["current-account"]?.id || typeof offset !== "number" || offset === accountSetting(state, path))
-    return;
+  if (!state["current-account"]?.id || Number.isNaN(offset) || offset === accountSetting(state, path)) return;
   return {
     "apply-ops": [{ p: accountSettingPath(path), set: offset }],
     mutate: [
@@ -262,6 +263,9 @@ handle(":settings/sync-tz-offset", ({ state }) => {
     ],
   };
 });
+
+// Who travels is without a line for a while.
+whenLineIsBack(() => [event(":settings/sync-tz-offset")]);
 
 handle(":settings/sync-shown-locale", ({ state }) => {
   const { id, settings } = state["current-account"] ?? {};

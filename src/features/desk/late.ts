@@ -7,6 +7,7 @@ import { ProjectsHeader, ProjectsTab } from "./projects/ProjectsTab";
 import { ReviewList } from "./reviews/ReviewList";
 import { SidebarCard } from "./SidebarCard";
 import "./dashboard/offer-events";
+import "./dashboard/written-days";
 import "./imports/imports";
 import "./kanban/drag-state";
 import "./projects/folder-events";

@@ -68,6 +68,7 @@ export const rights = {
   ":invitations/reject": ":own",
   ":invitations/revoke": [":invitation", "admin"],
   ":nanowrimo/set-script": [":script", "author"],
+  ":journal/note-day": ":own",
   ":notifications/archive": ":own",
   ":notifications/mark-seen": ":own",
   ":notifications/toggle-bookmark": ":own",

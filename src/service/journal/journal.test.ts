@@ -8,8 +8,9 @@ import type { JournalEntry } from "@model/journal/journal";
 import type { DocumentOperation } from "@model/operations/types";
 import "@service/accounts/records";
 import { openStore } from "@service/storage/store";
+import { signedUp, testService } from "@service/test-client";
 import { afterAll, afterEach, expect, test, vi } from "vitest";
-import { journalEntry, noteWriting, todayOf } from "./journal";
+import { journalEntry, noteWriting } from "./journal";
 
 const folder = mkdtempSync(join(tmpdir(), "journal-"));
 const store = openStore(folder);
@@ -36,7 +37,7 @@ function writer(offset = 0) {
     sees(at = NOON) {
       vi.setSystemTime(at);
       const byDate = (journalEntry(store, id)[1] as { "by-date": Dict<string, JournalEntry> })["by-date"];
-      return isEmptyMap(byDate) ? undefined : streakOf(byDate, todayOf(store, id));
+      return isEmptyMap(byDate) ? undefined : streakOf(byDate);
     },
   };
 }
@@ -76,4 +77,18 @@ test.each<[string, DocumentOperation]>([
   const { sends, sees } = writer();
   sends(NOON - 86_400_000, operation);
   expect(sees()).toBeUndefined();
+});
+
+test("a day that was written without a line joins the days around it, up to a month later", async () => {
+  const service = await testService();
+  const ada = await signedUp(service, "Ada");
+  const note = (daysAgo: number) => {
+    const date = new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10);
+    return ada.mutate(":journal/note-day", { date });
+  };
+  for (const daysAgo of [40, 31, -1, 1, 3, 2, 2]) await note(daysAgo);
+  const { "by-date": byDate } = await ada.ask([":desk/journal-entries"]);
+  const { length, activeCount } = streakOf(byDate as Dict<string, JournalEntry>);
+  expect([length, activeCount]).toEqual([3, 3]);
+  await service.close();
 });

@@ -6,7 +6,8 @@ import { changesText } from "@model/journal/changes-text";
 import { type JournalEntry, journalDays } from "@model/journal/journal";
 import type { DocumentOperation } from "@model/operations/types";
 import { forgetWith } from "@service/accounts/forgetting";
-import { serveQuery } from "@service/requests/registry";
+import { serveAction, serveQuery } from "@service/requests/registry";
+import { fieldsOf, requiredText } from "@service/requests/request-checks";
 import { recordKind, type Store } from "@service/storage/store";
 
 /** It is there for active days only. */
@@ -52,17 +53,33 @@ const dayId = (accountId: string, day: CalendarDate): string => `${accountId} ${
 const streakBefore = (store: Store, accountId: string, day: CalendarDate): number =>
   store.get(":writing-days", dayId(accountId, day.subtract({ days: 1 })))?.streak ?? 0;
 
+function noteDay(store: Store, accountId: string, written: CalendarDate): void {
+  if (store.get(":writing-days", dayId(accountId, written))) return;
+  const owner = { "account-id": accountId };
+  store.put(":journals", accountId, owner);
+  let streak = streakBefore(store, accountId, written);
+  let day = written;
+  // The days after one that was written without a line may be there already.
+  do {
+    streak += 1;
+    store.put(":writing-days", dayId(accountId, day), { ...owner, date: day.toString(), streak });
+    day = day.add({ days: 1 });
+  } while (store.get(":writing-days", dayId(accountId, day)));
+}
+
 /** Call it with what a writer's own window has sent. Only the first words of a day write to the disk. */
 export function noteWriting(store: Store, accountId: string, operations: readonly DocumentOperation[]): void {
-  if (!operations.some(changesText)) return;
-  const today = todayOf(store, accountId);
-  const id = dayId(accountId, today);
-  if (store.get(":writing-days", id)) return;
-  const owner = { "account-id": accountId };
-  const streak = streakBefore(store, accountId, today) + 1;
-  store.put(":writing-days", id, { ...owner, date: today.toString(), streak });
-  store.put(":journals", accountId, owner);
+  if (operations.some(changesText)) noteDay(store, accountId, todayOf(store, accountId));
 }
+
+serveAction(":journal/note-day", ({ store, account }, params) => {
+  const date = requiredText(fieldsOf(params), "date", 10);
+  const today = todayOf(store, account.id);
+  const day = [...journalDays(today), today].find((each) => each.toString() === date);
+  if (!day) return {};
+  store.transaction(() => noteDay(store, account.id, day));
+  return { updates: dict([journalEntry(store, account.id)]) };
+});
 
 function entriesOf(store: Store, accountId: string): Dict<string, JournalEntry> {
   if (!store.get(":journals", accountId)) return dict();

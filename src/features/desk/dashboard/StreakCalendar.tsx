@@ -4,9 +4,8 @@ import { longDayText, monthDayText } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
-import { dayOfMoment } from "@client/ui/pickers/days";
 import { classes } from "@client/ui/styles/colors";
-import { type Dict, getIn, isEmptyMap } from "@model/data";
+import { type Dict, isEmptyMap } from "@model/data";
 import { JOURNAL_DAYS, type JournalEntry } from "@model/journal/journal";
 import { type CalendarDay, type Streak, streakOf, streakText } from "./streak";
 
@@ -64,10 +63,10 @@ const marks = (days: readonly CalendarDay[]) =>
 
 export function StreakCalendar() {
   const byDate = useQuery(":desk/journal-entries")?.["by-date"];
-  const offset = getIn(useQuery(":settings"), [":schedule", ":tz-offset"]);
-  const now = useClock(minutes(1));
-  if (isEmptyMap(byDate)) return null;
-  const streak = streakOf(byDate, dayOfMoment(now, typeof offset === "number" ? offset : undefined));
+  // Drawn again, it asks for newer days.
+  useClock(minutes(1));
+  if (!byDate || isEmptyMap(byDate)) return null;
+  const streak = streakOf(byDate);
   return (
     <section className="desk-section streak">
       <Header streak={streak} />

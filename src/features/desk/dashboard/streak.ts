@@ -1,6 +1,6 @@
 import type { Text } from "@client/core/views/translation";
-import type { CalendarDate } from "@internationalized/date";
-import { type Dict, lookup } from "@model/data";
+import { type CalendarDate, parseDate } from "@internationalized/date";
+import { type Dict, keys, lookup } from "@model/data";
 import { JOURNAL_DAYS, type JournalEntry, journalDays } from "@model/journal/journal";
 
 export type CalendarDay = {
@@ -22,8 +22,10 @@ export const streakText = (text: Text, length: number): string =>
     ? text("streak/one-in-a-row", "1 day in a row")
     : text("streak/in-a-row", "%1 days in a row", [length]);
 
-export function streakOf(byDate: Dict<string, JournalEntry> | undefined, today: CalendarDate): Streak {
-  const dates = journalDays(today);
+/** Of the days that the service has sent. After midnight they are yesterday's until it sends the next ones. */
+export function streakOf(byDate: Dict<string, JournalEntry>): Streak {
+  const newest = parseDate([...keys(byDate)].sort().at(-1)!);
+  const dates = journalDays(newest.add({ days: 1 }));
   const entries = dates.map((date) => lookup(byDate, date.toString()));
   const active = entries.map((entry) => Boolean(entry?.day["active?"]));
   const [first, last] = [active.indexOf(true), active.lastIndexOf(true)];
