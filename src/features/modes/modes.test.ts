@@ -41,6 +41,15 @@ test("a sprint of 10 minutes that is paused for 5 ends at minute 15, and then st
   expect(sprint()).toMatchObject({ seconds: 600, "paused-at": null, "break-until": null });
 });
 
+test("a sprint whose computer has slept past its end is over when that wakes up", () => {
+  const app = testSystem();
+  app.dispatch(event(":target-mode/start", { seconds: 1500 }));
+  pass(10);
+  vi.setSystemTime(Date.now() + 60 * 60_000);
+  pass(0.1);
+  expect(app.state.edit?.["target-mode"]).toMatchObject({ seconds: 0, "break-offer?": true });
+});
+
 test("a word sprint counts from the moment that the whole draft is known, and only the writer's own words", () => {
   const line = { id: "a", kind: ":general", content: { t: "Rain." } } as const;
   const app = testSystem({

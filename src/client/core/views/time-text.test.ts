@@ -38,8 +38,8 @@ test.each([
   [59, "0:59", "00:59"],
   [65, "1:05", "01:05"],
   [3599, "59:59", "59:59"],
-  [3600, "1:0:00", "01:00:00"],
-  [3725, "1:2:05", "01:02:05"],
+  [3600, "1:00:00", "01:00:00"],
+  [3725, "1:02:05", "01:02:05"],
 ])("a duration of %i is %s, padded %s", (value, plain, padded) => {
   expect(formatDuration(value)).toBe(plain);
   expect(formatDuration(value, { "pad?": true })).toBe(padded);

@@ -78,10 +78,10 @@ export const formatMinutesHm = (minutes: number): string =>
 
 /** A count of small units, seconds of a duration or minutes of a clock time, in groups of 60. */
 export function formatDuration(value: number, options: { readonly "pad?"?: boolean } = {}): string {
-  const part = (count: number) => zeroPad(count, options["pad?"] ? 2 : 1);
-  const middle = quotient(value, 60);
-  const high = middle > 59 ? `${part(quotient(middle, 60))}:` : "";
-  return `${high}${part(middle % 60)}:${zeroPad(value % 60, 2)}`;
+  const first = (count: number) => zeroPad(count, options["pad?"] ? 2 : 1);
+  const [middle, last] = [quotient(value, 60), zeroPad(value % 60, 2)];
+  if (middle < 60) return `${first(middle)}:${last}`;
+  return `${first(quotient(middle, 60))}:${zeroPad(middle % 60, 2)}:${last}`;
 }
 
 function dayIn(format: Intl.DateTimeFormatOptions) {

@@ -63,7 +63,6 @@ declare module "@client/core/loop/events" {
     /** Ends focus mode too. */
     ":target-mode/stop": null;
     ":target-mode/check": Timed;
-    ":target-mode/time-up": Timed;
     ":target-mode/toggle-panel": { readonly "open?"?: boolean };
     ":target-mode/pause": null;
     /** Goes on with the rest, or starts a goal that was reached anew. */
@@ -116,6 +115,10 @@ export function secondsLeft(sprint: Sprint, now: number): number {
   return Math.max(0, (sprint.seconds ?? 0) - passed);
 }
 
+/** Timers stand still while a computer sleeps, so a long one would come late. */
+const nextCheck = (timed: Timed, seconds?: number | null) =>
+  later(Math.min(CHECK_MS, 1000 * (seconds || CHECK_MS)), event(":target-mode/check", timed));
+
 /** Runs from now on, with timers for the goal as it stands after the changes. */
 function run({ state, now, newId }: HandlerContext, changes: Sprint, ...also: readonly AppEvent[]): Effects {
   const timed = { "sprint-id": newId() };
@@ -124,8 +127,7 @@ function run({ state, now, newId }: HandlerContext, changes: Sprint, ...also: re
   return {
     ...changed(state, { ...changes, ...timed, ...fresh, "running?": true, "open?": false }),
     dispatch: [
-      ...(words ? [later(CHECK_MS, event(":target-mode/check", timed))] : []),
-      ...(seconds ? [later(1000 * seconds, event(":target-mode/time-up", timed))] : []),
+      ...(words || seconds ? [nextCheck(timed, seconds)] : []),
       ...(state["env-info"]?.["desktop?"] ? [later(NAG_MS, event(":target-mode/?prompt", timed))] : []),
       ...also,
     ],
@@ -198,7 +200,13 @@ const reached = (now: number): Sprint => ({ "sprint-id": null, "paused-at": now,
 handle(":target-mode/check", ({ state, now }, timed) => {
   if (!isCurrent(state, timed)) return;
   const sprint = sprintOf(state);
-  const again = { dispatch: [later(CHECK_MS, event(":target-mode/check", timed))] };
+  if (!sprint["set-words"]) {
+    const seconds = secondsLeft(sprint, now);
+    return seconds > 0
+      ? { dispatch: [nextCheck(timed, seconds)] }
+      : changed(state, { seconds: 0, ...reached(now) });
+  }
+  const again = { dispatch: [nextCheck(timed)] };
   const count = wordCount(state);
   if (count === null) return again;
   const start = sprint["start-words"] ?? count;
@@ -207,10 +215,6 @@ handle(":target-mode/check", ({ state, now }, timed) => {
   if (words <= 0) return changed(state, { words: 0, ...reached(now) });
   return { ...changed(state, { words, "start-words": start }), ...again };
 });
-
-handle(":target-mode/time-up", ({ state, now }, timed) =>
-  isCurrent(state, timed) ? changed(state, { seconds: 0, ...reached(now) }) : undefined,
-);
 
 handle(":target-mode/pause", ({ state, now }) => {
   const sprint = sprintOf(state);
