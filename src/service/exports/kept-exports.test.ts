@@ -13,7 +13,8 @@ test("whoever builds many large files keeps only the last ones, and everybody el
   const file = { title: "Film", ext: "pdf", bytes: new Uint8Array(45_000_000) };
   const keep = async (account: string) => {
     await keepExport(service, account, file);
-    return readdirSync(join(dataDir, "exports")).length;
+    const found = readdirSync(join(dataDir, "exports"), { recursive: true, withFileTypes: true });
+    return found.filter((each) => each.isFile()).length;
   };
   expect([await keep("ada"), await keep("eve"), await keep("eve"), await keep("eve")]).toEqual([1, 2, 3, 3]);
 });
