@@ -21,8 +21,9 @@ function useSyncStatus(): SyncStatus {
 function useStatusText(status: SyncStatus): string {
   const { text } = useApp();
   const hasDatabase = useQuery(":db/ready?");
+  const isForTabOnly = useQuery(":tab-storage?");
   if (status === ":offline")
-    return hasDatabase
+    return hasDatabase && !isForTabOnly
       ? text("sync/offline-saved", "Offline. Saved locally.")
       : text("sync/offline", "Offline.");
   return status === ":ok" ? text("sync/ok", "Saved and synced.") : text("sync/syncing", "Syncing...");

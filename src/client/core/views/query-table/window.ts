@@ -35,6 +35,8 @@ declare module "../queries" {
     ":window/narrow?": () => boolean | undefined;
     ":connected?": () => boolean | undefined;
     ":db/ready?": () => boolean | undefined;
+    /** The login ends with the browser, and nothing stays on this device. */
+    ":tab-storage?": () => boolean | undefined;
     ":app-update": () => AppUpdate | undefined;
     ":extra-data": () => unknown;
     ":storage-status": () => unknown;
@@ -60,6 +62,7 @@ pathQueries({
   ":window/narrow?": [":env-info", ":window", ":narrow?"],
   ":connected?": [":env-info", ":channel", ":connected?"],
   ":db/ready?": [":env-info", ":db", ":db-open?"],
+  ":tab-storage?": [":env-info", ":storage", "use-session-storage"],
   ":app-update": [":app-update"],
   ":extra-data": [":extra-data"],
   ":storage-status": [":storage"],
