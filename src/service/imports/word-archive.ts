@@ -44,7 +44,7 @@ const WRAPPERS = /<\/?(?:m:oMathPara|w:fldSimple|w:dir|w:bdo|w:ruby|w:rubyBase)\
 const NAMES_AND_MARKERS =
   /<w:bookmarkStart\b[^<>]*? w:name="([^"<>]*)"|<w:(?:foot|end)noteReference\b[^<>]*>/g;
 /** With "\f" it looks like a footnote's marker; else it is the number in "see note 12". */
-const FURTHER_MARKER = /\bNOTEREF\s{1,9}([^\s"<>]{1,99})[^"<>]{0,99}?\\f\b/;
+const FURTHER_MARKER = /\bNOTEREF\s{1,9}([^\s"<>]{1,99})(?=\s)[^"<>]{0,99}?\\f\b/;
 const END_OF_FIELD = 'w:fldCharType="end"';
 
 /** A footnote has one marker. Others are fields that show its number. */
