@@ -61,25 +61,31 @@ export function imageLineCount(paragraph: Paragraph): number {
 export function charsPerLine(paragraph: Paragraph, format: DocumentFormat): number {
   const ofKind = lookup(format.elements, paragraph.kind);
   const chars = paragraph.format?.["max-chars"] ?? ofKind?.["max-chars"] ?? format.page["max-chars"];
-  const level = listKinds.has(paragraph.kind) ? (paragraph["indent-level"] ?? 0) : 0;
-  return chars - level * (ofKind?.indent ?? 0);
+  return chars - listLevel(paragraph) * (ofKind?.indent ?? 0);
 }
+
+const listLevel = ({ kind, "indent-level": level = 0 }: Paragraph): number =>
+  listKinds.has(kind) ? level : 0;
+
+const widestLine = (format: DocumentFormat): number =>
+  format["editor-info"]?.["max-chars"] ?? format.page["max-chars"];
 
 /** The same for a narrow or squeezed view. */
 export function editorCharsPerLine(paragraph: Paragraph, format: DocumentFormat): number {
   const info = format["editor-info"];
   const { indent = 0, "size-factor": sizeFactor = 1 } = paragraphFormat(format, paragraph);
   const squish = info?.["squish-ratio"] ?? 1;
-  const level = paragraph.kind === ":list" ? (paragraph["indent-level"] ?? 0) : 0;
-  const chars = info?.["max-chars"] ?? format.page["max-chars"];
-  return Math.floor((chars - Math.ceil(squish * indent) - level * indent * squish) / sizeFactor);
+  const shift = Math.ceil(squish * indent) + listLevel(paragraph) * indent * squish;
+  return Math.floor((widestLine(format) - shift) / sizeFactor);
 }
 
 /** The width of the lines in characters of the page's normal size. */
 export function lineWidthChars(chars: number, paragraph: Paragraph, format: DocumentFormat): number {
   const sizeFactor = paragraphFormat(format, paragraph)["size-factor"] ?? 1;
-  const pageChars = format.page["max-chars"];
-  if (chars === Math.round(pageChars / sizeFactor)) return pageChars;
+  const pageChars = widestLine(format);
+  // As `chars` was rounded.
+  const round = format["editor-info"]?.["max-chars"] ? Math.floor : Math.round;
+  if (chars === round(pageChars / sizeFactor)) return pageChars;
   return sizeFactor === 1 ? chars : Math.min(pageChars, chars * sizeFactor);
 }
 
