@@ -7,16 +7,25 @@ import { type ScriptLanguage, scriptWords } from "./script-words";
 /** As much as shows the language, and no more: every key press may ask. */
 const PARAGRAPHS = 50;
 const SIGNS = 1000;
+/** Fewer words may be a name, or an "El" and a "Las" in English. */
+const LEAST = 3;
 
 // Safe: the table has exactly these keys.
-const languages = Object.keys(scriptWords) as readonly ScriptLanguage[];
-const languageOfWord: ReadonlyMap<string, number> = new Map(
-  languages.flatMap((language, index) =>
-    scriptWords[language].common.split("|").map((word) => [word, index] as const),
-  ),
-);
+const known = Object.keys(scriptWords) as readonly ScriptLanguage[];
+/** Portuguese, Catalan, Dutch and Scandinavian scripts get English words, but have much in common with others. */
+const others = [
+  "o|a|os|as|e|não|um|uma|do|da|que|se|em|com|você|ele|ela|está|na|no",
+  "el|la|els|les|i|de|és|en|un|una|que|no|amb|del|per|al|a|què",
+  "det|er|en|et|og|och|i|du|på|han|hun|jeg|jag|ikke|inte|som|den|av|til|att|at",
+  "de|het|een|en|van|niet|is|hij|zij|ik|je|in|op|te|dat|wat|aan|met",
+];
 
-/** How many words a paragraph has, and how many of them tell of each language. */
+const lists = [...known.map((language) => scriptWords[language].common), ...others];
+const languagesOf = new Map<string, readonly number[]>();
+for (const [index, list] of lists.entries())
+  for (const word of list.split("|")) languagesOf.set(word, [...(languagesOf.get(word) ?? []), index]);
+
+/** How many words a paragraph has, and for each list how much they tell of its language. */
 const wordsOf = remembered(
   ({ kind, content }: Paragraph): readonly [all: number, told: readonly number[]] => {
     const words =
@@ -24,27 +33,25 @@ const wordsOf = remembered(
         .slice(0, SIGNS)
         .toLowerCase()
         .match(/\p{L}+/gu) ?? [];
-    const told = languages.map(() => 0);
-    for (const word of words) {
-      const index = languageOfWord.get(word);
-      // A heading has few words, and its time of day is one of them.
-      if (index !== undefined) told[index]! += kind === ":scene" ? 2 : 1;
-    }
+    const told = lists.map(() => 0);
+    // A heading has few words, and its time of day is one of them.
+    for (const word of words)
+      for (const index of languagesOf.get(word) ?? []) told[index]! += kind === ":scene" ? 3 : 1;
     return [words.length, told];
   },
 );
 
-/** In each language of the table every fifth word is a small one of its own. Others have some of them by chance. */
+/** In each of these languages about every third word is in its list. Any other has some of them by chance. */
 const languageOf = remembered((document: Document): ScriptLanguage => {
   let all = 0;
-  const told = languages.map(() => 0);
+  const told = lists.map(() => 0);
   for (const paragraph of orderParagraphs({ document }, null, orderIds({ document }).slice(0, PARAGRAPHS))) {
     const own = wordsOf(paragraph);
     all += own[0];
     for (const index of told.keys()) told[index]! += own[1][index]!;
   }
   const most = Math.max(...told);
-  return most > 1 && most * 12 > all ? languages[told.indexOf(most)]! : "en";
+  return (most >= LEAST && most * 7 > all && known[told.indexOf(most)]) || "en";
 });
 
 /** The language whose words are written into a script; English as long as nothing tells another one. */

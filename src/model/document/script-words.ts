@@ -3,16 +3,18 @@
 
 type TimeClass = ":night" | ":morning" | ":evening" | ":sunrise" | ":sunset";
 
-/** Lists have a "|" between their words, and patterns are written without accents. */
+/** Lists have a "|" between their words. */
 type Row = {
-  /** Small words that few other languages have, and the plain times of headings. */
+  /** Its most frequent small words, and the plain times of headings. */
   readonly common: string;
+  /** Patterns, in small letters. */
   readonly inside: string;
   readonly outside: string;
   /** How a heading begins, as far as it isn't as in English. What is offered in English follows in every language. */
   readonly markers: string;
   /** Day, night, and whatever else is offered. No word that may also be a place. */
   readonly times: string;
+  /** Patterns, in small letters without accents. */
   readonly classes: Readonly<Record<TimeClass, string>>;
   readonly transitions: string;
   /** Where a speech goes on overleaf, who goes on speaking, and a scene that goes on. */
@@ -31,7 +33,7 @@ type Row = {
 
 export const scriptWords = {
   en: {
-    common: "the|and|is|of|to|you|he|she|with|her|day|night",
+    common: "the|and|is|of|to|you|he|she|it|with|her|his|that|on|at|for|what|not|day|night",
     inside: "int",
     outside: "ext",
     markers: "INT. |EXT. |INT./EXT. |I/E. ",
@@ -56,7 +58,7 @@ export const scriptWords = {
     articles: "the",
   },
   fr: {
-    common: "les|et|est|dans|une|des|pas|du|elle|vous|jour|nuit",
+    common: "le|la|les|et|est|un|une|des|dans|pas|du|il|elle|vous|je|tu|ne|sur|que|qui|en|au|jour|nuit",
     inside: "int",
     outside: "ext",
     markers: "",
@@ -81,7 +83,7 @@ export const scriptWords = {
     articles: "la|le|les",
   },
   de: {
-    common: "der|die|und|das|ist|nicht|ein|sie|mit|ich|tag|nacht",
+    common: "der|die|das|und|ist|nicht|ein|eine|er|sie|ich|du|es|zu|mit|den|im|sich|auf|was|tag|nacht",
     inside: "innen",
     outside: "au(?:ss|ß)en",
     markers: "INNEN. |AUSSEN. |INNEN/AUSSEN. ",
@@ -106,7 +108,7 @@ export const scriptWords = {
     articles: "der|dem|den",
   },
   es: {
-    common: "el|los|las|y|es|del|una|pero|está|no|día|noche",
+    common: "el|la|los|las|y|en|es|un|una|no|que|se|del|por|con|su|lo|pero|está|día|noche",
     inside: "int",
     outside: "ext",
     markers: "",
@@ -131,7 +133,7 @@ export const scriptWords = {
     articles: "la|las|los|el",
   },
   it: {
-    common: "il|che|è|di|non|della|per|sono|gli|nel|giorno|notte",
+    common: "il|la|le|e|è|un|una|di|che|non|in|si|del|per|con|lo|gli|sono|ho|i|giorno|notte",
     inside: "int",
     outside: "est",
     markers: "INT. |EST. |INT./EST. ",

@@ -176,6 +176,20 @@ test("an element from before its names were stored stays in its scenes when it i
   expect(taggingSceneIds(taggingsByScene(tags, state), known.id)).toEqual([first.id]);
 });
 
+test.each([
+  ["Est. Spiaggia", "EST. SPIAGGIA - NOTTE"],
+  ["Cuisine - Nuit", "INT. CUISINE - NUIT - FLASHBACK"],
+  ["Int/ext. Car", "INT/EXT. CAR - DAY"],
+])("a set that was accepted as %s keeps its scene", (title, text) => {
+  const scene = heading(text);
+  const set = tags.find(({ kind }) => kind === ":tag/set")!.id;
+  const known = newParagraph(":production/tagging", { content: { t: title } });
+  const state = after(scriptOf(scene), [insertTaggingOp({ ...known, "tag-id": set } as Tagging)]);
+  const found = taggingsByScene(tags, state);
+  expect(taggingSceneIds(found, known.id)).toEqual([scene.id]);
+  expect(missingTaggingsOps(found)).toEqual([]);
+});
+
 test("the words that name a set and a speaker are found to the letter, also in Turkish", () => {
   const cue = newParagraph(":character", { content: { t: "ALİ (V.O.)" } });
   const state = scriptOf(heading("INT. İZMİR LİMANI - DAY"), cue);
