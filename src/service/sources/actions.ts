@@ -108,7 +108,8 @@ serveMessage(":ai.import-url/start", (service, connection, payload) => {
         connection.send(":ai.import-url/failed", { ...told, reason: explained(name, outcome) });
       if (outcome.status === "imported" && outcome.lostPictures > 0)
         connection.send(":ai.import-url/images-failed", { "image-count": outcome.lostPictures });
-      if (outcome.status !== "failed") connection.send(":ai.import-url/done", told);
+      // Only windows that show the draft can open the note.
+      if (outcome.status !== "failed") tell(author, ":ai.import-url/done", told);
     });
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
