@@ -19,6 +19,7 @@ type Conversion =
       readonly document: string;
       readonly threads: readonly ImportedThread[];
       readonly "has-cuts?"?: boolean;
+      readonly "words-only?"?: boolean;
       /** Encoded dictionaries of a few each, so that the service can read them in steps. */
       readonly paragraphs: readonly string[];
       /** The whole in the form in which documents are kept. */
@@ -56,6 +57,7 @@ async function convert(upload: Upload): Promise<Conversion> {
     info: !isDocument && isSoundInfo(file.info) ? file.info : {},
     pictures: file.pictures,
     "has-cuts?": Boolean(file.cuts?.length),
+    "words-only?": Boolean(file["words-only?"]),
   };
 }
 

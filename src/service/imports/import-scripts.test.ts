@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { readFileSync } from "node:fs";
 import { buffer } from "node:stream/consumers";
 import { dict, dictById, entries, lookup, print, putAll, size } from "@model/data";
 import { makeScript } from "@model/document/fixtures";
@@ -280,6 +281,8 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       "general: Ann: She went [slowly ]home.",
     ]);
     expect(field((await upload(running.ann, "edited.docx", file)).body, "has-cuts?")).toBe(true);
+    const old = readFileSync(new URL("test-old-format.doc", import.meta.url));
+    expect(field((await upload(running.ann, "old.doc", old)).body, "words-only?")).toBe(true);
   });
 
   test.each(["old lamp.png", `data:image/webp;base64,${Buffer.from("RIFF").toString("base64")}`])(

@@ -132,7 +132,10 @@ serveRoute("POST /import_scripts", async (request) => {
     });
     const draft = request.store.get(":drafts", script["master-id"]);
     if (draft) await addImportedThreads(request, draft, account.id, result.threads);
-    return createdAnswer(script, { "has-cuts?": Boolean(result["has-cuts?"]) });
+    return createdAnswer(script, {
+      "has-cuts?": Boolean(result["has-cuts?"]),
+      "words-only?": Boolean(result["words-only?"]),
+    });
   } catch (error) {
     // Whoever reads that it failed imports the file again, and needs the room for that.
     if (script) removeScript(request, script.id);

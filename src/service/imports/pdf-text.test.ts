@@ -5,7 +5,7 @@ import type { FlavourId } from "@model/product/build";
 import { expect, test } from "vitest";
 import { readAnyFile } from "./read-any-file";
 
-async function throughPdf(app: FlavourId, paragraphs: readonly Paragraph[]): Promise<string[]> {
+async function throughPdf(app: FlavourId, paragraphs: readonly Paragraph[]): Promise<readonly Paragraph[]> {
   const source = {
     app,
     now: new Date(),
@@ -15,7 +15,7 @@ async function throughPdf(app: FlavourId, paragraphs: readonly Paragraph[]): Pro
     document: documentOf(paragraphs),
   };
   const { bytes } = await scriptPdf(source, async () => undefined);
-  return shown((await readAnyFile("a.pdf", bytes, app === "plumetta")).paragraphs);
+  return (await readAnyFile("a.pdf", bytes, app === "plumetta")).paragraphs;
 }
 
 test("words from right to left come back from our PDF letter by letter", async () => {
@@ -30,7 +30,7 @@ test("words from right to left come back from our PDF letter by letter", async (
       "right-content": { t: "No." },
     }),
   ];
-  expect(await throughPdf("kestranepro", paragraphs)).toEqual(shown(paragraphs));
+  expect(shown(await throughPdf("kestranepro", paragraphs))).toEqual(shown(paragraphs));
 });
 
 test("acts come back from our PDF as acts", async () => {
@@ -42,7 +42,7 @@ test("acts come back from our PDF as acts", async () => {
     line(":start-act", "ACT TWO"),
     line(":scene", "EXT. SEA - DAY"),
   ];
-  expect(await throughPdf("kestranepro", paragraphs)).toEqual(shown(paragraphs));
+  expect(shown(await throughPdf("kestranepro", paragraphs))).toEqual(shown(paragraphs));
 });
 
 test("a line that had room for the next word ends its paragraph", async () => {
@@ -53,5 +53,17 @@ test("a line that had room for the next word ends its paragraph", async () => {
     "End",
   ];
   const paragraphs = verses.map((text) => line(":general", text));
-  expect(await throughPdf("plumetta", paragraphs)).toEqual(shown(paragraphs));
+  expect(shown(await throughPdf("plumetta", paragraphs))).toEqual(shown(paragraphs));
+});
+
+test("the space between two scenes comes back from our PDF", async () => {
+  const paragraphs = Array.from({ length: 9 }, (_, index) =>
+    line(
+      ":general",
+      `${"The sea goes on and on. ".repeat(index + 3)}`.trim(),
+      index === 4 ? { format: { top: 2 } } : {},
+    ),
+  );
+  const read = await throughPdf("plumetta", paragraphs);
+  expect(read.map(({ format }) => format?.top)).toEqual(paragraphs.map(({ format }) => format?.top));
 });

@@ -94,7 +94,9 @@ async function readPdf(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile
   const pages = await printedPages(bytes);
   if (!pages.some(({ pieces }) => pieces.some(({ text }) => text.trim())))
     throw new UnreadableFile("it has no text, perhaps because it is a scan");
-  return isDocument && !hasScenes(pages) ? readPrintedDocument(pages) : readPrintedScreenplay(pages);
+  return isDocument && !hasScenes(pages)
+    ? { ...readPrintedDocument(pages), "words-only?": true }
+    : readPrintedScreenplay(pages);
 }
 
 /** Tells the kind of a file by its content, then by its name. */
@@ -102,7 +104,8 @@ export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: b
   const head = Buffer.from(bytes.subarray(0, 1024)).toString("latin1");
   if (/^.{0,100}%PDF-/s.test(head)) return readPdf(bytes, isDocument);
   if (head.startsWith("PK\x03\x04")) return readDocx(bytes, isDocument);
-  if (head.startsWith("\xd0\xcf\x11\xe0")) return readDoc(bytes, isDocument);
+  if (head.startsWith("\xd0\xcf\x11\xe0"))
+    return { ...(await readDoc(bytes, isDocument)), "words-only?": true };
   const text = textOfBytes(bytes).replace(/\r\n?/g, "\n");
   const extension = extensionOf(name);
   if (extension === "fdx" || /<FinalDraft[\s>]/.test(text.slice(0, 1024))) return readFdx(fdxRoot(text));

@@ -51,6 +51,7 @@ type Created = {
   readonly "script-id"?: ScriptId;
   readonly error?: string;
   readonly "has-cuts?"?: boolean;
+  readonly "words-only?"?: boolean;
 };
 
 declare module "../desk-state" {
@@ -230,12 +231,22 @@ handle(":scripts.new/created", ({ state, text }, answer) => {
   const draftId = answer.reply?.["hash-id"];
   if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
   const rest = nextFiles(answer);
+  const name = answer.filename ?? text("desk/imported-file", "Imported file");
   const cuts = text(
     "desk/cuts-carried-out",
     '%1: words that somebody suggested to delete were left out. They are in the stash, in "Notes from the import".',
-    [answer.filename ?? text("desk/imported-file", "Imported file")],
+    [name],
   );
-  const messages = [...failuresOf(state), ...(answer.reply?.["has-cuts?"] ? [cuts] : [])];
+  const wordsOnly = text(
+    "desk/words-only",
+    "%1: only the words could be read, not their italics, nor pictures. A .docx file brings them along.",
+    [name],
+  );
+  const messages = [
+    ...failuresOf(state),
+    ...(answer.reply?.["has-cuts?"] ? [cuts] : []),
+    ...(answer.reply?.["words-only?"] ? [wordsOnly] : []),
+  ];
   const isDropped = answer["remaining-files"] !== undefined;
   const dialog = dialogOf(state);
   const waits = isDropped ? !dialog["open?"] : dialog["creating?"];

@@ -37,6 +37,8 @@ export type ReadFile = {
   readonly unprinted?: readonly string[];
   /** Sentences in which somebody has suggested to cut words. Those come in without them. */
   readonly cuts?: readonly string[];
+  /** How the words look, and the pictures, can't be read from such a file. */
+  readonly "words-only?"?: boolean;
   /** Pictures that the file itself holds, by the source that their paragraphs name. */
   readonly pictures?: ReadonlyMap<string, Uint8Array>;
 };
