@@ -142,6 +142,18 @@ test.each([
   expect(tops([one, two, three].join(empty))).toEqual([undefined, undefined, undefined]);
 });
 
+test("a page that begins in Word begins here, too", () => {
+  const page = "<br clear=all style='mso-special-character:line-break;page-break-before:always'>";
+  const section = "<span><br clear=all style='page-break-before:auto;mso-break-type:section-break'></span>";
+  const html = `${page}<p>One.</p><p><span>${page}</span></p><p>Two.</p>${section}<p>Three.</p><p style='page-break-before:always'>Four.</p>`;
+  expect(htmlToParagraphs(html).map(({ format }) => format)).toEqual([
+    undefined,
+    { "page-break?": true },
+    undefined,
+    { "page-break?": true },
+  ]);
+});
+
 test("a line break begins a further line of its paragraph, and two leave a space", () => {
   const lines = htmlToParagraphs("<p>One<br>two<br></p><p>three<br><br>four</p>");
   expect(lines.map(({ content, format }) => [content?.t, format?.top])).toEqual([

@@ -124,6 +124,9 @@ function isEmptyLine(element: Element): boolean {
   return !words.trim() && (words.includes("\u00a0") || element.querySelector("br") !== null);
 }
 
+const beginsPage = (element: Element): boolean =>
+  /(?:^|[\s;-])break-before: *(?:always|page)/i.test(element.getAttribute("style") ?? "");
+
 type Footnote = { readonly number: Element; readonly text: Element; readonly waysBack: readonly Element[] };
 
 /** Word processors and web pages link a footnote's number with its text further below, and that with each number. */
@@ -210,7 +213,7 @@ function readText(
   const paragraphs: ReadParagraph[] = [];
   const drawnLines = new Set<ReadParagraph>();
   /** How many paragraphs stand above each. */
-  const emptyLines = new Set<number>();
+  const [emptyLines, pageBreaks] = [new Set<number>(), new Set<number>()];
   let text = "";
   let ranges: MarkRange[] = [];
   let isInRow = false;
@@ -239,6 +242,10 @@ function readText(
     ranges.push({ start: text.length, end: text.length + added.length, marks });
     text += added;
   };
+  const breakPage = () => {
+    pageBreaks.add(paragraphs.length);
+    emptyLines.delete(paragraphs.length);
+  };
   const walk = (node: Node, block: Block, marks: Marks, keepsLines: boolean): void => {
     if (node instanceof Text) {
       const shift = /\d/.test(node.data) ? shiftOf(node) : undefined;
@@ -257,7 +264,10 @@ function readText(
       append("*", { ...marks, footnote });
       return;
     }
-    if (node.hidden || node.style.display === "none" || isListSign(node)) return;
+    if (node.hidden || node.style.display === "none" || isListSign(node)) {
+      if (beginsPage(node)) breakPage();
+      return;
+    }
     if (!isInRow && text === "" && isEmptyLine(node)) emptyLines.add(paragraphs.length);
     const isBlock = blocks.test(node.localName);
     const description = cleanText(node.getAttribute("alt") ?? "").trim();
@@ -272,6 +282,7 @@ function readText(
     }
     if (isPlaceholder) return;
     if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
+    if (beginsPage(node)) breakPage();
     if (source) paragraphs.push(imageParagraph(description, source));
     if (node.localName === "hr" && !isInRow) {
       const drawn = sceneBreak();
@@ -299,6 +310,10 @@ function readText(
   const plain: Block = { kind: ":general" };
   for (const child of root.childNodes) walk(child, plain, {}, false);
   finish(plain);
-  const belowEmpty = paragraphs.flatMap(({ id }, index) => (index > 0 && emptyLines.has(index) ? id : []));
-  return withEmptyLines(withoutOuterLines(paragraphs, drawnLines), new Set(belowEmpty));
+  const idsAt = (places: ReadonlySet<number>) =>
+    new Set(paragraphs.flatMap(({ id }, index) => (index > 0 && places.has(index) ? id : [])));
+  const onTop = idsAt(pageBreaks);
+  return withEmptyLines(withoutOuterLines(paragraphs, drawnLines), idsAt(emptyLines)).map((each) =>
+    onTop.has(each.id) ? { ...each, format: { ...each.format, "page-break?": true } } : each,
+  );
 }

@@ -76,6 +76,26 @@ const PARTS_WITH_TEXT = /^word\/(?:document|footnotes|endnotes|comments)\d*\.xml
 const ASKED_BREAK =
   /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>[^<]*(?:<(?!\/w:pPr>|w:pageBreakBefore)[^<]*)*<\/w:pPr>/g;
 
+const PAGE_BREAK = '<w:r><w:br w:type="page"/></w:r>';
+
+/** What a section says of itself stands at its end, also whether it begins a page. */
+function withSectionBreaks(xml: string): string {
+  const [start = "", ...sections] = replaceElements(xml, "w:sectPrChange", () => "").split(
+    /(?=<w:sectPr[\s/>])/,
+  );
+  const beginsPage = (section: string | undefined) =>
+    section !== undefined &&
+    !/<w:type w:val="(?:continuous|nextColumn)"/.test(
+      section.slice(0, Math.max(0, section.indexOf("</w:sectPr>"))),
+    );
+  return [
+    start,
+    ...sections.map((end, index) =>
+      beginsPage(sections[index + 1]) ? end.replace("</w:p>", `${PAGE_BREAK}</w:p>`) : end,
+    ),
+  ].join("");
+}
+
 /** Between scenes of a novel it is a part of the text. */
 const DRAWN_LINE = /<v:rect\b[^<>]* o:hr="t"[^<>]*>/g;
 /** A shape may be filled with a picture. */
@@ -154,12 +174,12 @@ function withAllSaid(
     replacements
       .reduce(
         (xml, [name, replace]) => replaceElements(xml, name, replace),
-        withFurtherMarkers(withCommentBookmarks(strFromU8(part))),
+        withFurtherMarkers(withCommentBookmarks(withSectionBreaks(strFromU8(part)))),
       )
       .replace(WRAPPERS, "")
       .replace(DRAWN_LINE, `${STARS}$&`)
       .replace(PICTURE_AS_FILL, "<v:imagedata")
-      .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
+      .replace(ASKED_BREAK, `$&${PAGE_BREAK}`)
       .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')
       .replace(/<w:rFonts\b[^<>]*>/g, "")
       .replace(/<w:color\b[^<>]*? w:val="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:rFonts w:ascii="#$1"/>')

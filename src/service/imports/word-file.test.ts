@@ -97,6 +97,21 @@ test("a bare > in a picture's description tears nothing", async () => {
   expect(paragraphs[0]?.["dims-px"]).toEqual([300, 200]);
 });
 
+test("a chapter that begins with a section begins a page, unless the section goes on in its own", async () => {
+  const { CONTINUOUS, NEXT_PAGE } = word.SectionType;
+  const sections = [CONTINUOUS, NEXT_PAGE, CONTINUOUS, undefined].map((type, index) => ({
+    ...(type && { properties: { type } }),
+    children: [paragraph(run(`${index}.`))],
+  }));
+  const { paragraphs } = await readDocx(await word.Packer.toBuffer(new word.Document({ sections })), true);
+  expect(paragraphs.map(({ content, format }) => [content?.t, format?.["page-break?"]])).toEqual([
+    ["0.", undefined],
+    ["1.", true],
+    ["2.", undefined],
+    ["3.", true],
+  ]);
+});
+
 test("a screenplay's pictures stay where they are", async () => {
   const transformation = { width: 10, height: 10 };
   const children = [
