@@ -40,7 +40,7 @@ const languages: Readonly<Record<string, Row>> = {
     exterior: "INT/EXT. BEACH - DAY",
     transition: "FADE TO BLACK.",
     offer: ["n", "NIGHT"],
-    speech: ["mr. and Mrs. Berg wait. so what", "Mr. and Mrs. Berg wait. So what"],
+    speech: ["mr. and Mrs. Berg wait. so do I. what", "Mr. and Mrs. Berg wait. So do I. What"],
     set: ["HOUSE OF CARDS", "House of Cards"],
     seam: ["(MORE)", "ANNA (CONT'D)"],
     quoted: "“Yes”",

@@ -78,7 +78,7 @@ export const scriptWords = {
     continued: "SUITE",
     extensions: "(V.O.)|(OFF)|(SUITE)",
     quotes: ["« ", " »"],
-    abbreviations: "mm|mgr",
+    abbreviations: "mgr",
     joints: "de|du|des|à|au|aux|et|en",
     articles: "la|le|les",
   },

@@ -1,5 +1,5 @@
 import type { CaseLanguage } from "@model/document/case-language";
-import { inAllLanguages, type ScriptLanguage, scriptWords } from "@model/document/script-words";
+import { inAllLanguages, type ScriptLanguage, scriptWords, wordKeys } from "@model/document/script-words";
 import { withoutAccents } from "@model/spelling/words";
 import { ellipsis, InputRule, inputRules } from "prosemirror-inputrules";
 import { Plugin } from "prosemirror-state";
@@ -79,12 +79,17 @@ const SENTENCE_START = /(?<=^|(?:(?<![.…]|\b\d\d?)\.|(?<![.…])[?!])\s+)/;
 /** Georgian has capitals, but begins no sentence with them. */
 const SMALL_LETTER = "(?!\\p{Script=Georgian})\\p{Ll}";
 
-/** "M. le maire", "Mr. and Mrs.", "z. B." */
-const ABBREVIATED = new RegExp(`(?<!\\p{L})(?:\\p{L}|${inAllLanguages("abbreviations")})\\.\\s+$`, "iu");
+const abbreviations = wordKeys(inAllLanguages("abbreviations"));
+
+/** "M. le maire", "Mr. and Mrs.", "z. B."; but "So do I." is a sentence. */
+function isAbbreviated(before: string): boolean {
+  const word = /(?<!\p{L})(\p{L}+)\.\s+$/u.exec(before)?.[1] ?? "";
+  return word.length === 1 ? word !== "I" : abbreviations.has(word.toLowerCase());
+}
 
 /** Whether a sentence goes on behind its sign. In a line that begins with a dash, "Quoi ?" is what somebody says in it. */
 const goesOnBehindSign = (before: string): boolean =>
-  /[?!]\s+$/.test(before) ? /^\s*[-–—]/.test(before) : ABBREVIATED.test(before);
+  /[?!]\s+$/.test(before) ? /^\s*[-–—]/.test(before) : isAbbreviated(before);
 
 /** The letter that was made a capital last, as it was typed, and its place. */
 type Capitalized = { readonly letter: string; readonly at: number } | undefined;
