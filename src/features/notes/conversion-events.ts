@@ -6,6 +6,7 @@ import { currentOrder } from "@client/editing/focus/focus-ops";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
 import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { cardNoteTitle } from "@model/notes/card-notes";
 import {
   beatForNoteOps,
   moveToScriptOps,
@@ -64,11 +65,9 @@ handle(":notes/turn-into", ({ state, text }, request) => {
     });
     return asked ? undefined : { dispatch: [prompt] };
   }
-  const titleForBeat = (title: string) =>
-    `${text("notes/note-on", "Note on")} '${title || text("untitled", "Untitled")}'`;
   const { note, subject, ops } = turnIntoNoteOps(state, selection, {
     typedTitle,
-    titleForBeat: makesBeat ? titleForBeat : undefined,
+    titleForBeat: makesBeat ? (title) => cardNoteTitle(title, text) : undefined,
     keepsOrigin: delves,
     columnName: text("board/new-column", "New column"),
   });

@@ -11,6 +11,7 @@ import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/docu
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { copyDocumentWithIds } from "@model/document/structure-template";
+import { cardNoteTitle } from "@model/notes/card-notes";
 import { emptyLine, newNoteOps, noteById, readmeId, removeNoteOps, setReadmeOp } from "@model/notes/note-ops";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { setFieldOps } from "@model/outline/cards";
@@ -61,8 +62,7 @@ handle(":notes/create", ({ state, text }, request = {}) => {
   const { id, "card-id": cardId, focus = ":title", "research?": isResearch } = request;
   const card = paragraphById(state, cardId);
   if (!mayWrite(state) || (cardId && !card)) return;
-  const cardTitle = (card && nameOfBeat(card)) || text("untitled", "Untitled");
-  const title = card ? `${text("notes/note-on", "Note on")} '${cardTitle}'` : (request.title ?? "");
+  const title = card ? cardNoteTitle(nameOfBeat(card), text) : (request.title ?? "");
   const { note, ops } = newNoteOps({
     "force-id": id,
     title: { t: title },

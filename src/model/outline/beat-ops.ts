@@ -187,6 +187,15 @@ function headingAnchor(
   return previous ? endOfSections(state, [previous], cardReach(kind)) : orderIds(state).at(-1);
 }
 
+/** The line that a new text begins with, while nobody has used it. In a screenplay it is a scene heading. */
+export function unusedLine(state: HoldsDocument): Paragraph | undefined {
+  const ids = orderIds(state);
+  const line = paragraphById(state, ids.at(-1));
+  if (!line || line.content?.t || (line.kind !== ":scene" && line.kind !== ":general")) return undefined;
+  const isAlone = ids.every((id) => id === line.id || paragraphById(state, id)?.kind === ":title");
+  return isAlone && !beatHeadedBy(state, line.id) ? line : undefined;
+}
+
 /**
  * The empty heading with which a screenplay starts is taken for the first one that the board makes. In a document that one
  * stands above the empty line under the title, where one then writes on.
@@ -197,15 +206,13 @@ export function insertHeadingsOps(
   headings: readonly Paragraph[],
 ): { readonly first: Paragraph | undefined; readonly ops: Operations } {
   const [first, ...others] = headings;
-  const text = orderParagraphs(state);
-  const [start, ...above] = text.toReversed();
-  const isUnused = start?.id === after && !start?.content?.t && above.every(({ kind }) => kind === ":title");
+  const start = unusedLine(state);
   const appended = { first, ops: [insertOp(mainOrder, after, headings)] };
-  if (!first || !start || !isUnused || beatHeadedBy(state, start.id)) return appended;
+  if (!first || !start || start.id !== after) return appended;
   const following = others.length > 0 ? [insertOp(mainOrder, start.id, others)] : [];
   if (start.kind === ":general")
-    return { first, ops: [insertOp(mainOrder, above[0]?.id, [first]), ...following] };
-  if (start.kind !== ":scene" || first.kind !== ":scene") return appended;
+    return { first, ops: [insertOp(mainOrder, idBefore(orderIds(state), start.id), [first]), ...following] };
+  if (first.kind !== ":scene") return appended;
   const linking = [
     ...setFieldOps(start, ":beat-id", first["beat-id"]),
     ...setFieldOps(start, ":auto-added?", true),

@@ -14,6 +14,7 @@ import {
   moveOps,
   type Operations,
   spareLinkOps,
+  unusedLine,
 } from "./beat-ops";
 import { setFieldOps } from "./cards";
 import { beatHeadedBy, beatOrder, type Ids, idBefore, sequenceIds } from "./outline";
@@ -146,7 +147,9 @@ export function dropContentsItemOps(state: HoldsOutline, from: ParagraphId, to: 
 }
 
 /** The scene headings of a screenplay but for omitted scenes, the headings of a document. */
-export const headingIds = (state: HoldsOutline): Ids =>
-  orderParagraphs(state)
+export function headingIds(state: HoldsOutline): Ids {
+  const unused = unusedLine(state);
+  return orderParagraphs(state)
     .filter((each) => (each.kind === ":scene" ? !isOmitted(each) : isHeadingKind(each.kind)))
-    .map(({ id }) => id);
+    .flatMap((each) => (each === unused ? [] : each.id));
+}

@@ -10,6 +10,7 @@ import type { PageSettings } from "@model/document/lines/headers-footers";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { hidesOutline, hidesScript } from "@model/merge/shown-part";
+import { unusedLine } from "@model/outline/beat-ops";
 import type { Ids } from "@model/outline/outline";
 import type { BoardColumn } from "@model/outline/season";
 
@@ -53,7 +54,10 @@ declare module "@client/core/views/queries" {
     ":settings/sidebar-nav": () => ContentsFilter | undefined;
     ":settings/set-sidebar-nav": () => ContentsFilter | undefined;
     ":nav-outline/nav-items": () => Items;
+    ":nav-outline/all-items-order": () => Ids | undefined;
+    /** Without the scene that a new screenplay begins with, until somebody writes in it. */
     ":nav-outline/nav-items-order": () => Ids | undefined;
+    ":nav-outline/unused-id": () => ParagraphId | undefined;
     ":nav-outline/heading-order": () => Ids | undefined;
     ":nav-outline/heading-count": () => number;
     ":nav-outline/analysed-ids": () => Ids;
@@ -78,7 +82,7 @@ export const navPath = [":edit", ":nav-outline"] as const;
 pathQueries({
   ":settings/set-sidebar-nav": [":current-account", ":settings", ":sidebar-nav"],
   ":nav-outline/nav-items": [":edit", ":analysis", ":nav-items"],
-  ":nav-outline/nav-items-order": [":edit", ":analysis", ":nav-items-order"],
+  ":nav-outline/all-items-order": [":edit", ":analysis", ":nav-items-order"],
   ":nav-outline/heading-order": [":edit", ":analysis", ":outline-order"],
   ":nav-outline/nav-focus-id": [...navPath, ":nav-focus-id"],
   ":nav-outline/focus-scene-id": [...navPath, ":focus-scene-id"],
@@ -101,9 +105,22 @@ query(":settings/sidebar-nav", () => ({
   "check-equals?": true,
 }));
 
+query(":nav-outline/unused-id", () => ({
+  inputs: [question(":document")],
+  derive: (document: Document | undefined) => unusedLine({ document })?.id,
+}));
+
+const without = (ids: Ids | undefined, unused: ParagraphId | undefined) =>
+  unused && ids?.includes(unused) ? ids.filter((id) => id !== unused) : ids;
+
+query(":nav-outline/nav-items-order", () => ({
+  inputs: [question(":nav-outline/all-items-order"), question(":nav-outline/unused-id")],
+  derive: without,
+}));
+
 query(":nav-outline/heading-count", () => ({
-  inputs: [question(":nav-outline/heading-order")],
-  derive: (ids: Ids | undefined) => ids?.length ?? 0,
+  inputs: [question(":nav-outline/heading-order"), question(":nav-outline/unused-id")],
+  derive: (ids: Ids | undefined, unused) => without(ids, unused)?.length ?? 0,
 }));
 
 export function shownIds(

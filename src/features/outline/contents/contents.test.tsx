@@ -10,12 +10,12 @@ import "../../../features";
 import { Contents } from "./Contents";
 
 test("a script whose scenes are hidden isn't called one without scenes", () => {
-  const shown = (sceneIds: readonly string[]) => {
+  const shown = (sceneIds: readonly string[], document?: object) => {
     const items = dict(sceneIds.map((id) => [id, { id, kind: ":scene" }] as const));
     const edit = { analysis: { "nav-items": items, "nav-items-order": sceneIds } };
     const account = { settings: { "sidebar-nav": { "hide-scenes?": true } } };
     const { dispatch, subscribe } = testSystem({
-      state: { edit, "current-account": account } as unknown as State,
+      state: { document, edit, "current-account": account } as unknown as State,
     });
     const app = { dispatch, subscribe, text: (_, english) => english } as Partial<App> as App;
     const element = window.document.createElement("div");
@@ -33,4 +33,10 @@ test("a script whose scenes are hidden isn't called one without scenes", () => {
   };
   expect(shown([])).toContain("No scenes");
   expect(shown(["A"])).not.toContain("No scenes");
+  const blank = (t: string) => ({
+    paragraphs: dict([["A", { id: "A", kind: ":scene", content: { t } }]]),
+    "paragraph-order": ["A"],
+  });
+  expect(shown(["A"], blank(""))).toContain("No scenes");
+  expect(shown(["A"], blank("I"))).not.toContain("No scenes");
 });

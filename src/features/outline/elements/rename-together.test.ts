@@ -53,6 +53,35 @@ test.each([
   expect(seen()).toEqual(["Tides", "Tides", source.id]);
 });
 
+test.each([
+  ["follows its new name", "Ash", "Note on 'Ash'", "Note on 'Ashes'"],
+  ["follows its first name", "", "Note on 'Untitled'", "Note on 'es'"],
+  ["keeps a name of its own", "Ash", "What burns", "What burns"],
+])("the note of a card %s, in one step of undo", (_, name, called, wanted) => {
+  const [cardId, noteId] = [newId(), newId()];
+  const card = newParagraph(":outline/beat", { "force-id": cardId, title: { t: name }, "note-id": noteId });
+  const note = newParagraph(":document/note", {
+    "force-id": noteId,
+    title: { t: called },
+    "card-id": cardId,
+    "paragraph-order": [],
+  });
+  const document = {
+    paragraphs: dictById([card, note]),
+    "paragraph-order": [],
+    notes: [noteId],
+    outline: { beats: [cardId] },
+  };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit: {} } as unknown as State });
+  const title = { "paragraph-id": cardId, field: ":title" } as const;
+  const noteName = () => paragraphById(window.state, noteId)?.title?.t;
+  for (const [k, i] of [..."es"].entries())
+    window.dispatch(event(":change-content", { ...title, change: [{ p: name.length + k, i }] }));
+  expect(noteName()).toBe(wanted);
+  window.dispatch(event(":undo"));
+  expect([noteName(), paragraphById(window.state, cardId)?.title?.t]).toEqual([called, name]);
+});
+
 test("a heading that was away while its block was named follows the undo of that name", () => {
   const block = newParagraph(":outline/beat", { title: { t: "Charlie" } });
   const heading = newParagraph(":heading-1", { content: { t: "Charlie" }, "beat-id": block.id });

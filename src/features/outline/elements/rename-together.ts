@@ -1,18 +1,20 @@
 import { followEvents, isReplay, localOps } from "@client/core/loop/guards";
 import { isMergeTopic } from "@client/core/state/accessors";
+import { cardNoteNameOps } from "@model/notes/card-notes";
 import { sourceNameOps } from "@model/notes/cited-works";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import { staysOps, takesBackOps } from "@model/outline/beat-ops";
 import { namesakeOps } from "@model/outline/namesakes";
 import { keptNameOps } from "@model/production/taggings";
 
-followEvents(({ state, event: handled }, effects) => {
+followEvents(({ state, text, event: handled }, effects) => {
   const operations = localOps(effects);
   if (operations.length === 0 || isMergeTopic(state) || isReplay(handled)) return effects;
   const names = namesakeOps(state, operations);
   const added = [
     ...keptNameOps(state, operations),
     ...sourceNameOps(state, operations),
+    ...cardNoteNameOps(state, [...operations, ...names], text),
     ...staysOps(state, operations),
     ...takesBackOps(state, operations, () =>
       (state.edit?.history?.undos ?? []).flatMap(({ change }) => change),
