@@ -2,6 +2,7 @@ import type { CustomTag, Script, ScriptId, ScriptInfo } from "@client/core/recor
 import { isStandInScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
+import { deviceSettingPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
@@ -42,7 +43,11 @@ declare module "@client/core/views/queries" {
     ":target/selected?": () => boolean | undefined;
     ":target/script-id": () => ScriptId | undefined;
     ":current-script-id": () => ScriptId | undefined;
-    ":desk/scripts-view": (kind?: ScriptsViewKind) => ScriptsView | undefined;
+    /** What is searched and filtered, until the window closes. */
+    ":desk/passing-view": (kind: ScriptsViewKind) => ScriptsView | undefined;
+    /** The order and the look. */
+    ":desk/kept-view": (kind: ScriptsViewKind) => ScriptsView | undefined;
+    ":desk/scripts-view": (kind?: ScriptsViewKind) => ScriptsView;
     ":desk/filtered-scripts": (kind?: ScriptsViewKind | null, all?: boolean) => FilteredScripts;
   }
 }
@@ -57,7 +62,8 @@ pathQueries({
   ":edited-script-id": [":edit", ":draft", ":script-id"],
   ":target/selected?": [":edit", ":target", ":selected?"],
   ":target/script-id": [":edit", ":target", ":script-id"],
-  ":desk/scripts-view": (kind = ":all") => [":desk/state", ":scripts-view", kind],
+  ":desk/passing-view": (kind) => [":desk/state", ":scripts-view", kind],
+  ":desk/kept-view": (kind) => deviceSettingPath([":desk-lists", kind]),
 });
 
 query(":desk", () => ({ remote: question(":desk"), path: [":desk"], "max-age": minutes(1) }));
@@ -124,6 +130,11 @@ query(":current-script-id", () => ({
   inputs: [question(":edited-script-id"), question(":target/selected?"), question(":target/script-id")],
   derive: (edited: ScriptId | undefined, isSelected: boolean | undefined, target: ScriptId | undefined) =>
     isSelected ? target : edited,
+}));
+
+query(":desk/scripts-view", (kind = ":all") => ({
+  inputs: [question(":desk/passing-view", kind), question(":desk/kept-view", kind)],
+  derive: (passing: ScriptsView | undefined, kept: ScriptsView | undefined) => ({ ...passing, ...kept }),
 }));
 
 query(":desk/filtered-scripts", (kind, all = false) => ({

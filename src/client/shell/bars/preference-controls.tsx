@@ -103,7 +103,7 @@ export function FontSelect() {
       aria-label={text("settings/script-font", "Script font")}
       align=":right"
       entries={fonts}
-      activeValue={useQuery(":view/font")?.font ?? fonts[0]?.value}
+      activeValue={useQuery(":view/chosen-font")}
       onSelect={({ value }) => {
         dispatch(event(":settings/set-view", { setting: [":editor-font", value] }));
         dispatch(event(":layout/recalculate-view-font"));

@@ -1,5 +1,7 @@
+import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import type { ViewFont, ViewFormat } from "@client/core/views/view-format";
+import { type ViewFont, type ViewFormat, viewFontOf } from "@client/core/views/view-format";
 import type { CommentsArea, LeftSpace } from "@model/document/lines/page-geometry";
 import type { AuxView, SidebarState } from "./layout-state";
 
@@ -7,6 +9,8 @@ declare module "@client/core/views/queries" {
   interface Queries {
     ":page/layout": () => ViewFormat | undefined;
     ":view/font": () => ViewFont | undefined;
+    /** Known also where no text is shown. */
+    ":view/chosen-font": () => string;
     ":layout/font-class": () => string | undefined;
     ":layout/zooming?": () => boolean | undefined;
     ":left-gutter": () => LeftSpace | undefined;
@@ -17,6 +21,11 @@ declare module "@client/core/views/queries" {
     ":view-format/gutter-left": () => ViewFormat["gutter-left"] | undefined;
   }
 }
+
+query(":view/chosen-font", () => ({
+  inputs: [question(":env-info")],
+  derive: (info: State["env-info"]) => viewFontOf({ "env-info": info }).font,
+}));
 
 pathQueries({
   ":page/layout": [":edit", ":view-format"],

@@ -4,6 +4,7 @@ import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { lookup } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
+import { serviceFacts } from "@model/product/service-facts";
 import type { CommandEntry } from "../command-entry";
 
 const stepNote = (dir: ":back" | ":forward") => (state: State) => {
@@ -37,7 +38,16 @@ const textColors = (mark: "highlight" | "text-color", label: string): CommandEnt
   "icon-size": 14,
 });
 
+const meet = (state: State) =>
+  serviceFacts(state["extra-data"])["meetings?"] ? event(":drafts.zoom/request-meeting") : undefined;
+
 export const furtherEntries: readonly CommandEntry[] = [
+  {
+    "required-contexts": [":drafts", ":editing"],
+    event: meet,
+    descs: ["Start or join video meeting", "Zoom call"],
+    icon: ":phosphor/video-camera",
+  },
   textColors("highlight", "Highlight text"),
   textColors("text-color", "Text color"),
   {
