@@ -25,12 +25,16 @@ type SnapshotData = {
   readonly document?: Document;
 };
 
+type Analyses = { readonly "by-id"?: Dict<string, Snapshot["analysis"]> };
+
 export type OfSnapshot = { readonly "snapshot-id": string; readonly "draft-id": DraftId };
 
 declare module "@client/core/state/state" {
   interface State {
     readonly "draft-infos"?: Dict<DraftId, DraftInfo | null>;
     readonly snapshots?: { readonly drafts?: Dict<DraftId, SnapshotIndex> };
+    /** Thousands of snapshots weigh little without them, so only lists and comparisons ask. */
+    readonly "snapshot-analyses"?: Dict<DraftId, Analyses>;
     readonly "snapshot-data"?: Dict<string, SnapshotData>;
   }
 }
@@ -40,6 +44,9 @@ declare module "@client/core/views/queries" {
     ":snapshots/for-draft": (id: DraftId) => SnapshotIndex | undefined;
     /** Newest first. */
     ":snapshots/list": (id: DraftId) => readonly Snapshot[];
+    ":snapshots/analyses": (id: DraftId) => Analyses | undefined;
+    /** The list with what led to each snapshot. */
+    ":snapshots/analysed-list": (id: DraftId) => readonly Snapshot[];
     ":snapshots/record": (draftId: DraftId, id: string) => Snapshot | undefined;
     ":snapshot-data": (of: OfSnapshot) => SnapshotData | undefined;
     ":topic/draft-id": () => DraftId | undefined;
@@ -51,6 +58,16 @@ const indexRequest = (id: DraftId) => ({
   path: [":snapshots", ":drafts", id],
   "max-age": minutes(5),
 });
+
+/** The index comes along. */
+const analysesRequest = (id: DraftId) => ({
+  remote: question(":snapshots/analyses", id),
+  path: [":snapshot-analyses", id],
+  "max-age": minutes(5),
+});
+
+const withAnalyses = (snapshots: readonly Snapshot[], analyses: Analyses | undefined): readonly Snapshot[] =>
+  snapshots.map((snapshot) => ({ ...snapshot, analysis: lookup(analyses?.["by-id"], snapshot.id) }));
 
 // A snapshot never changes.
 const dataRequest = (of: OfSnapshot) => ({
@@ -66,12 +83,20 @@ query(":snapshots/list", (id) => ({
   inputs: [question(":snapshots/for-draft", id)],
   derive: (index: SnapshotIndex | undefined) => newestFirst(index?.["by-id"]),
 }));
+query(":snapshots/analyses", analysesRequest);
+query(":snapshots/analysed-list", (id) => ({
+  inputs: [question(":snapshots/list", id), question(":snapshots/analyses", id)],
+  derive: withAnalyses,
+}));
 query(":topic/draft-id", () => ({ inputs: [question(":topic")], derive: topicDraftId }));
 
 type Following = Partial<RemoteRequest>;
 
 export const fetchIndex = (id: DraftId, following: Following = {}): AppEvent =>
   event(":remote/fetch", { ...indexRequest(id), "force?": true, ...following });
+
+export const fetchAnalyses = (id: DraftId, following: Following = {}): AppEvent =>
+  event(":remote/fetch", { ...analysesRequest(id), "force?": true, ...following });
 
 export const fetchSnapshotData = (of: OfSnapshot, following: Following): AppEvent =>
   event(":remote/fetch", { ...dataRequest(of), ...following });
@@ -96,6 +121,10 @@ export const snapshotIndexOf = (state: State, id: DraftId): SnapshotIndex | unde
 /** Newest first. */
 export const draftSnapshots = (state: State, id: DraftId): readonly Snapshot[] =>
   newestFirst(snapshotIndexOf(state, id)?.["by-id"]);
+
+/** The same with what led to each, as far as somebody has asked for it. */
+export const analysedSnapshots = (state: State, id: DraftId): readonly Snapshot[] =>
+  withAnalyses(draftSnapshots(state, id), lookup(state["snapshot-analyses"], id));
 
 export const snapshotRecord = (state: State, of: OfSnapshot): Snapshot | undefined =>
   lookup(snapshotIndexOf(state, of["draft-id"])?.["by-id"], of["snapshot-id"]);

@@ -18,7 +18,7 @@ export type Snapshot = {
   readonly info: { readonly "revision-id"?: string };
   /** In an index only: the colour in which work went on after it. */
   readonly "next-color"?: string;
-  /** In an index only: what led to it. */
+  /** What led to it, for those who have asked. */
   readonly analysis?: Omit<SnapshotAnalysis, "edits">;
 };
 

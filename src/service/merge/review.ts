@@ -25,7 +25,7 @@ import {
 } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import { afterAccessChange } from "@service/sharing/change-access";
-import { indexUpdates, snapshotDataEntry } from "@service/snapshots/index";
+import { analysedUpdates, snapshotDataEntry } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
 import { copyIdOf, type MergePair, mergePair } from "./pair";
@@ -105,8 +105,8 @@ serveQuery(":snapshots/for-merge", async (request, params) => {
     if (snapshot) data.push(await snapshotDataEntry(request, draft, snapshot));
   return dict<Path, unknown>([
     ...data,
-    ...entries(await indexUpdates(request, copy)),
-    ...entries(await indexUpdates(request, main)),
+    ...entries(await analysedUpdates(request, copy)),
+    ...entries(await analysedUpdates(request, main)),
   ]);
 });
 

@@ -26,7 +26,7 @@ import {
   refused,
   requiredId,
 } from "@service/requests/request-checks";
-import { snapshotIndex } from "@service/snapshots/index";
+import { analysedIndex } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 import { type MergePair, mergePair } from "./pair";
 import { readDecisions, reviewersOf, standingDecisions } from "./review";
@@ -117,8 +117,8 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
   if (main.id !== draftIdOf(fields["topic"])) throw notFound();
   for (const draft of [copy, main]) takeSnapshot(service, draft, { accountId });
   const analysed = documents.head(copy.id)["change-id"];
-  const ofCopy = await snapshotIndex(service, copy);
-  const hints = logHints(ofCopy, await snapshotIndex(service, main), copy["forked-from"]);
+  const ofCopy = await analysedIndex(service, copy);
+  const hints = logHints(ofCopy, await analysedIndex(service, main), copy["forked-from"]);
   await documents.loadAt(copy.id, firstOf(service, copy)["change-id"], accountId);
 
   const done = { "draft-id": copy.id };

@@ -8,7 +8,7 @@ import type { Draft } from "@service/drafts/records";
 import { serveQuery } from "@service/requests/registry";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
-import { snapshotIndex } from "./index";
+import { analysedIndex } from "./index";
 
 /** What happened after the base up to a snapshot, or up to now. `diffInfoBetween` makes it fit two documents. */
 export async function diffInfoOfRange(
@@ -17,7 +17,7 @@ export async function diffInfoOfRange(
   baseId: string,
   shownId?: string,
 ): Promise<DiffInfo> {
-  const index = await snapshotIndex(service, draft);
+  const index = await analysedIndex(service, draft);
   if (shownId) return foldSnapshotAnalyses(snapshotsBetween(index, shownId, baseId));
   const [newest] = index;
   const { documents } = service;

@@ -21,7 +21,7 @@ import {
 } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
-import { indexUpdates, snapshotIn } from "./index";
+import { analysedUpdates, indexUpdates, snapshotIn } from "./index";
 
 function colorOf(fields: Fields): string | undefined {
   const color = optionalText(fields, "revision-color", 100);
@@ -106,7 +106,7 @@ serveMessage(":snapshots/save-change", (service, connection, payload) => {
 serveAction(":snapshots/of-head", async (request, _, { draft }) => {
   const changeId = request.documents.head(draft.id)["change-id"];
   takeSnapshot(request, draft, { accountId: request.account.id, changeId });
-  return { updates: await indexUpdates(request, draft) };
+  return { updates: await analysedUpdates(request, draft) };
 });
 
 /** The snapshot with those of the keys that were sent; nothing clears one. */
@@ -123,7 +123,7 @@ function withInfo(snapshot: Snapshot, fields: Fields, accountId: string): Snapsh
   };
 }
 
-serveAction(":snapshots/update-info", async (request, params, { draft }) => {
+serveAction(":snapshots/update-info", (request, params, { draft }) => {
   const fields = fieldsOf(params);
   const stored = snapshotIn(request, draft, requiredId(fields, "snapshot-id"));
   const snapshot = withInfo(stored, fields, request.account.id);
@@ -133,7 +133,7 @@ serveAction(":snapshots/update-info", async (request, params, { draft }) => {
     if (fields["track?"] === true && !keepsBase) trackFrom(request, draft, snapshot.id);
   });
   const baseId = request.store.get(":drafts", draft.id)?.["tracking-base-id"] ?? null;
-  return { updates: await indexUpdates(request, draft), then: { "tracking-base-id": baseId } };
+  return { updates: indexUpdates(request, draft), then: { "tracking-base-id": baseId } };
 });
 
 serveAction(":drafts/set-tracking-base", (request, params, { draft }) => {

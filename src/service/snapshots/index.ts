@@ -14,6 +14,7 @@ import type { LoggedChange } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
 import { snapshotsOf } from "@service/drafts/snapshots";
 import { finishInTurns, othersTurn } from "@service/in-turns";
+import { log } from "@service/log";
 import { type SignedIn, type StateUpdates, serveQuery } from "@service/requests/registry";
 import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
@@ -48,14 +49,21 @@ export const changeOf = ({ ops, account, "inserted-at": time }: LoggedChange): C
   "inserted-at": time,
 });
 
-/** Those that are missing are made from the log, one in each turn, so that typing is answered in between. */
-async function analysed(service: Service, snapshots: readonly Snapshot[]): Promise<readonly Snapshot[]> {
+/**
+ * Given newest first, the last of them coming after the change `before`. Those that are missing are made from the log,
+ * one in each turn, so that typing is answered in between.
+ */
+async function analysed(
+  service: Service,
+  snapshots: readonly Snapshot[],
+  before?: number,
+): Promise<readonly Snapshot[]> {
   const { store, documents } = service;
   const result: Snapshot[] = [];
   let replayed: { readonly at: number; readonly document: Document } | undefined;
   for (const snapshot of snapshots.toReversed()) {
     const { id, "draft-id": draftId, "change-id": at } = snapshot;
-    const since = result.at(-1)?.["change-id"] ?? at;
+    const since = result.at(-1)?.["change-id"] ?? before ?? at;
     let stored = store.get(":snapshot-analyses", id);
     if (stored?.since !== since || !tellsWriters(stored.analysis)) {
       const older =
@@ -98,23 +106,58 @@ export function coloredSnapshots(service: Service, draft: Draft): readonly Snaps
   });
 }
 
-/** Newest first, with analyses and the colours that work went on in. */
-export async function snapshotIndex(service: Service, draft: Draft): Promise<readonly Snapshot[]> {
-  const analyses = dictById(await analysed(service, snapshotsOf(service, draft.id)));
-  // Names may have changed meanwhile.
+/** Newest first, with the colours that work went on in. */
+function snapshotIndex(service: Service, draft: Draft): readonly Snapshot[] {
   const snapshots = coloredSnapshots(service, draft);
   const production = productionOf(service.store.get(":scripts", draft["script-id"]));
   let color: string = currentRevision(production, snapshots).color;
   return snapshots.map((snapshot) => {
-    const indexed = { ...snapshot, analysis: lookup(analyses, snapshot.id)?.analysis, "next-color": color };
+    const indexed = { ...snapshot, "next-color": color };
     color = snapshot["revision-color"] ?? color;
     return indexed;
   });
 }
 
-export async function indexUpdates(service: Service, draft: Draft): Promise<StateUpdates> {
-  const index = { "script-id": draft["script-id"], "by-id": dictById(await snapshotIndex(service, draft)) };
-  return dict([[[":snapshots", ":drafts", draft.id], index]]);
+/** The same with what led to each. */
+export async function analysedIndex(service: Service, draft: Draft): Promise<readonly Snapshot[]> {
+  const analyses = dictById(await analysed(service, snapshotsOf(service, draft.id)));
+  // Names may have changed meanwhile.
+  return snapshotIndex(service, draft).map((snapshot) => ({
+    ...snapshot,
+    analysis: lookup(analyses, snapshot.id)?.analysis,
+  }));
+}
+
+const indexEntry = (draft: Draft, index: readonly Snapshot[]): readonly [Path, unknown] => [
+  [":snapshots", ":drafts", draft.id],
+  { "script-id": draft["script-id"], "by-id": dictById(index) },
+];
+
+/** Every window fetches this with each new snapshot, and a year of writing has thousands. */
+export const indexUpdates = (service: Service, draft: Draft): StateUpdates =>
+  dict([indexEntry(draft, snapshotIndex(service, draft))]);
+
+/** What led to the snapshots comes apart from them, for lists and comparisons. */
+export async function analysedUpdates(service: Service, draft: Draft): Promise<StateUpdates> {
+  const index = await analysedIndex(service, draft);
+  const analyses = index.flatMap(({ id, "revision-color": color, analysis }) => {
+    if (!analysis) return [];
+    const { paragraphs, "changed-containers": containers, editors, writers, stats, characters } = analysis;
+    // Only the list of revisions offers who speaks.
+    const shown = { paragraphs, "changed-containers": containers, editors, writers, stats };
+    return [[id, color ? { ...shown, characters } : shown] as const];
+  });
+  const records = index.map(({ analysis: _, ...snapshot }) => snapshot);
+  return dict([indexEntry(draft, records), [[":snapshot-analyses", draft.id], { "by-id": dict(analyses) }]]);
+}
+
+const LATELY = 10;
+
+/** Right after they were taken it costs little. Who first looks at the history of a year shouldn't wait for all. */
+async function analyseNewest(service: Service, draftId: string): Promise<void> {
+  const newest = snapshotsOf(service, draftId).slice(0, LATELY + 1);
+  const older = newest.length > LATELY ? newest.pop() : undefined;
+  await analysed(service, newest, older?.["change-id"]);
 }
 
 /** A snapshot's content at its place in a client's state. */
@@ -137,8 +180,16 @@ export function snapshotIn({ store }: Service, draft: Draft, id: string): Snapsh
   return snapshot;
 }
 
-serveQuery(":snapshots/for-draft", (request, draftId) =>
-  indexUpdates(request, draftFor(request.store, request.account.id, String(draftId), "readonly").draft),
+serveQuery(":snapshots/for-draft", (request, draftId) => {
+  const { draft } = draftFor(request.store, request.account.id, String(draftId), "readonly");
+  analyseNewest(request, draft.id).catch((error: unknown) => {
+    if (!request.store.isClosed()) log.error("What led to a snapshot could not be looked up", error);
+  });
+  return indexUpdates(request, draft);
+});
+
+serveQuery(":snapshots/analyses", (request, draftId) =>
+  analysedUpdates(request, draftFor(request.store, request.account.id, String(draftId), "readonly").draft),
 );
 
 serveQuery(":snapshot-data", async (request, params) => {

@@ -157,11 +157,18 @@ test("who loses a long draft while it is being reset doesn't reset it", async ()
 });
 
 test("a snapshot that an older version has analysed tells who wrote in a paragraph, too", async () => {
-  const { first, second, write, snapshot, listed } = await sharedDraft();
+  const { of, first, second, write, snapshot } = await sharedDraft();
+  const draft = of["draft-id"];
   await write(ada, first, 0, "Night");
   await write(bea, second, 0, "Rain");
   const { id } = await snapshot();
-  const writers = async () => (await listed()).find((each) => each.id === id)?.analysis?.writers;
+  const writers = async () => {
+    const { "by-id": analyses } = await ada.ask(
+      [":snapshots/analyses", draft],
+      [":snapshot-analyses", draft],
+    );
+    return lookup(analyses as Dict<string, Snapshot["analysis"]>, id)?.writers;
+  };
   const known = await writers();
   expect(size(known)).toBe(2);
   await service.restart(() => {

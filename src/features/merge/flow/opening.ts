@@ -11,6 +11,7 @@ import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
 import { windowTitle } from "@features/drafts/set-up";
 import {
+  analysedSnapshots,
   draftSnapshots,
   type OfSnapshot,
   snapshotDocument,
@@ -295,7 +296,7 @@ handle(":backend/merge-review", ({ state }, { decisions, seen, "may-merge?": may
 function loadedVersions(state: State): Versions {
   const { id = "", "main-id": mainId = "", "change-ids": ids } = mergeOf(state);
   const upTo = (draftId: DraftId, last = 0) =>
-    draftSnapshots(state, draftId).filter((each) => each["change-id"] <= last);
+    analysedSnapshots(state, draftId).filter((each) => each["change-id"] <= last);
   const [ofBranch, ofMain] = [upTo(id, ids?.branch), upTo(mainId, ids?.master)];
   const [base, main, branch] = [ofBranch.at(-1), ofMain[0], ofBranch[0]].map((each) =>
     snapshotDocument(state, each?.id),

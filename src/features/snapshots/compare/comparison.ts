@@ -23,8 +23,9 @@ import type { Document, DraftId } from "@model/document/paragraph";
 import { roleAllows } from "@model/sharing/rights";
 import { revisionOf, revisionRange, type Snapshot, snapshotsBetween } from "@model/snapshots/snapshots";
 import {
+  analysedSnapshots,
   draftSnapshots,
-  fetchIndex,
+  fetchAnalyses,
   fetchSnapshotData,
   productionOf,
   snapshotDocument,
@@ -143,7 +144,7 @@ handle(":snapshots/load", ({ state }, { topic }) => {
     dispatch: [
       topic[0] === ":snapshots/compare-current"
         ? event(":mutate", { action: action(":snapshots/of-head", { "draft-id": draftId }), ...following })
-        : fetchIndex(draftId, following),
+        : fetchAnalyses(draftId, following),
     ],
   };
 });
@@ -282,7 +283,7 @@ function diffFailure(state: State): Effects {
 
 function shownRange(state: State): readonly Snapshot[] {
   const { "snapshot-id": shownId, "base-snapshot-id": baseId } = state.edit?.snapshots ?? {};
-  return rangeOf(draftSnapshots(state, state.edit?.draft?.id ?? ""), shownId, baseId);
+  return rangeOf(analysedSnapshots(state, state.edit?.draft?.id ?? ""), shownId, baseId);
 }
 
 /** Puts two versions on the page as one. Colours by writer or revision leave no room for deletions. */

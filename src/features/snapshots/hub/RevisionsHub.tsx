@@ -18,6 +18,7 @@ import type { Snapshot } from "@model/snapshots/snapshots";
 import { useState } from "react";
 import { RevisionDot } from "../RevisionBadge";
 import { fetchIndex, fetchSnapshotData } from "../records";
+import { useAnalysedList } from "../use-analysed-list";
 
 onTopic(":revisions/hub", {
   transition: (_, entered) => ({
@@ -145,7 +146,7 @@ const Waiting = () => (
 function Revisions({ draftId, scriptId }: { readonly draftId: DraftId; readonly scriptId: ScriptId }) {
   const { navigate, text } = useApp();
   const script = useQuery(":scripts", scriptId);
-  const revisions = useQuery(":snapshots/list", draftId).filter((snapshot) => snapshot["revision-color"]);
+  const revisions = useAnalysedList(draftId).filter((snapshot) => snapshot["revision-color"]);
   const [asked, setAsked] = useState<Asked>();
   if (!script?.id) return <Waiting />;
   return (

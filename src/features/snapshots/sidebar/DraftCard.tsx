@@ -16,6 +16,7 @@ import type { DraftId } from "@model/document/paragraph";
 import { foldAutosaves, isNamed } from "@model/snapshots/snapshots";
 import { type ReactElement, useState } from "react";
 import { ChangeMarksMenu } from "../tracking/ChangeMarksMenu";
+import { useAnalysedList } from "../use-analysed-list";
 import { useBranchCopyMenu } from "./menus";
 import { CardSnapshotRow, useWhoIs } from "./snapshot-rows";
 
@@ -191,7 +192,7 @@ const FIRST_SHOWN = 2;
 
 function NamedSnapshots({ id, isOpen }: { readonly id: DraftId; readonly isOpen: boolean }) {
   const { text } = useApp();
-  const named = foldAutosaves(useQuery(":snapshots/list", id)).filter(isNamed);
+  const named = foldAutosaves(useAnalysedList(id)).filter(isNamed);
   const [showsAll, setShowsAll] = useState(false);
   const shown = isOpen && !showsAll ? named.slice(0, FIRST_SHOWN) : named;
   const about = text(

@@ -9,6 +9,7 @@ import { useOpen } from "@client/ui/overlays/open-flag";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { foldAutosaves, isNamed } from "@model/snapshots/snapshots";
+import { useAnalysedList } from "../use-analysed-list";
 import { DraftCard, DraftKind, DraftTools } from "./DraftCard";
 import { CurrentRow, HistorySnapshotRow } from "./snapshot-rows";
 
@@ -76,7 +77,7 @@ function Cards() {
 
 function FullHistory({ id }: { readonly id: DraftId }) {
   const { text } = useApp();
-  const all = useQuery(":snapshots/list", id);
+  const all = useAnalysedList(id);
   const folded = foldAutosaves(all);
   const recent = folded.filter((entry) => !isNamed(entry)).flatMap((entry) => [entry, ...entry.autosaves]);
   const first = all.at(-1);

@@ -117,7 +117,7 @@ handle(":snapshots/start-working-copy", (_, request) => ({
   dispatch: [event(":snapshots/prepare-adding", { topic: request?.topic, intent: ":working-copy" })],
 }));
 
-/** The record comes without its analysis, which the window may have already. */
+/** The record comes without the colour in which work went on, which the window may have already. */
 export function storeRecordOps(
   state: State,
   of: OfSnapshot,
