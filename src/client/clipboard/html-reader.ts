@@ -12,7 +12,7 @@ import {
   splitRichText,
 } from "@model/document/rich-text";
 import { shiftedNumber } from "@model/document/text-patterns";
-import { isEmoji, isSmall, isUnseen } from "@model/files/import/inline-signs";
+import { isEmoji, isSmall, isUnseen, pixelsOf } from "@model/files/import/inline-signs";
 import { sceneBreak, withEmptyLines } from "@model/files/import/read-file";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
 
@@ -283,7 +283,10 @@ function readText(
     if (isPlaceholder) return;
     if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
     if (beginsPage(node)) breakPage();
-    if (source) paragraphs.push(imageParagraph(description, source));
+    if (source) {
+      const [width, height] = pixelsOf(sides);
+      paragraphs.push(imageParagraph(description, source, width && height ? [width, height] : undefined));
+    }
     if (node.localName === "hr" && !isInRow) {
       const drawn = sceneBreak();
       drawnLines.add(drawn);
@@ -304,7 +307,7 @@ function readText(
     else for (const child of node.childNodes) walk(child, inner, innerMarks, isPreformatted);
     if (isBlock) finish(inner);
     const [picture, caption, ...more] = paragraphs.slice(before - 1);
-    if (node.localName === "figcaption" && picture?.kind === ":image" && caption && more.length === 0)
+    if (node.matches("figcaption, .MsoCaption") && picture?.kind === ":image" && caption && more.length === 0)
       paragraphs.splice(-2, 2, { ...picture, content: caption.content });
   };
   const plain: Block = { kind: ":general" };

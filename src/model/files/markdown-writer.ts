@@ -23,6 +23,7 @@ import { sceneNumberIn } from "@model/document/screenplay/scene-number";
 import { withShownNames } from "@model/outline/namesakes";
 import { fileWords } from "./export-form";
 import { asQuote, finishedText, referencesOf, withCitations } from "./finished-text";
+import { isSceneBreak } from "./import/read-file";
 import { FOOTNOTE_MARKER, linkAddress, richTextToMarkdown, writtenDescription } from "./inline-writer";
 import {
   hasScenePrefix,
@@ -104,6 +105,7 @@ function documentPiece(
     case ":title":
       return inline && `\n# ${heading}`;
     case ":general":
+      return isSceneBreak(paragraph) ? "\n* * *" : `${start}${text}${end}`;
     case ":video":
     case ":source/page":
     case ":research/question":

@@ -52,7 +52,8 @@ async function withPicture(
   const { "__image-src": source, ...rest } = fieldsOf(paragraph);
   try {
     const { id, size } = await keepRemoteImage(service, accountId, String(source), deadline);
-    return { ...rest, "image-id": id, "dims-px": size };
+    // Its page or text may say how large it is to be seen.
+    return { ...rest, "image-id": id, "dims-px": rest["dims-px"] ?? size };
   } catch (error) {
     log.info(`A pasted picture was not fetched: ${error instanceof Error ? error.message : error}`);
     return paragraph;

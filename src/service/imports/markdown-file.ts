@@ -11,6 +11,7 @@ import {
   normaliseRichText,
   type RichText,
 } from "@model/document/rich-text";
+import { shiftedNumber } from "@model/document/text-patterns";
 import { withoutAppendix } from "@model/files/import/own-appendix";
 import {
   comparableTitle,
@@ -223,7 +224,11 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
 export function readMarkdown(given: string): ReadFile {
   const comments: string[] = [];
   const [written, appendix] = withoutAppendix(given, false);
-  const source = `${written}\n`.replace(/(?<!\\)<!--(.*?)-->/gs, (_, comment: string) => {
+  // Converters leave these as they are.
+  const numbered = written.replace(/(?<!\\)<(su[bp])>([\d+-]+)<\/\1>/g, (_, tag: string, digits: string) =>
+    shiftedNumber(digits, tag === "sup" ? "superscript" : "subscript"),
+  );
+  const source = `${numbered}\n`.replace(/(?<!\\)<!--(.*?)-->/gs, (_, comment: string) => {
     comments.push(comment);
     return "";
   });

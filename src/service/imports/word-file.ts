@@ -300,7 +300,10 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
         startsPage = isBelowEmpty = false;
       }
     // Paragraphs with the same line have one below them all; a heading's belongs to its look.
-    if (hasLineBelow(node) && !hasLineBelow(nodes[index + 1]) && isPlain) paragraphs.push(sceneBreak());
+    if (hasLineBelow(node) && !hasLineBelow(nodes[index + 1]) && isPlain) {
+      paragraphs.push(sceneBreak());
+      isBelowEmpty = false;
+    }
     const [first, ...others] = await picturesOf(node, pictures);
     if (!first) continue;
     isBelowEmpty = false;

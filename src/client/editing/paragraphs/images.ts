@@ -292,7 +292,9 @@ handle(":image/retry-upload", (context, { "paragraph-id": id }) => {
   const picture = paragraphById(context.state, id);
   const source = picture?.["source-url"];
   if (!picture || !source) return;
-  const paragraphs = [{ ...picture, "__image-src": source }];
+  // Its size may have been a guess.
+  const { "dims-px": _, ...unsized } = picture;
+  const paragraphs = [{ ...unsized, "__image-src": source }];
   return {
     dispatch: [event(":paste/upload-remote-images", { "paste-params": event(":image/retried"), paragraphs })],
   };

@@ -9,7 +9,7 @@ export const isEmoji = (text: string): boolean =>
 /** How a page gives the width and the height of a picture, as far as it does. */
 type Sides = readonly (string | null | undefined)[];
 
-const pixelsOf = (sides: Sides): readonly number[] =>
+export const pixelsOf = (sides: Sides): readonly number[] =>
   sides.flatMap((side) => {
     const [, pixels] = /^\s*(\d+)(?:\.\d+)?(?:px)?\s*$/.exec(side ?? "") ?? [];
     return pixels ? [Number(pixels)] : [];

@@ -53,6 +53,10 @@ export const partsScenes = (line: string): boolean => /^(?:#|([*~#_-])(?: *\1)+)
 export const sceneBreak = (): Paragraph =>
   newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } });
 
+/** Whether it is one, which other programs draw as a line again. */
+export const isSceneBreak = ({ kind, content, format }: Paragraph): boolean =>
+  kind === ":general" && format?.align === ":center" && content?.t === "* * *";
+
 /**
  * Space above the paragraphs that stand below an empty line, as between scenes or stanzas. Where most do, that is only
  * how the writer parts paragraphs.

@@ -1,0 +1,197 @@
+// @vitest-environment happy-dom
+// A story has the same paragraphs whichever way it comes in, and what can't stand there is noted.
+import { htmlToParagraphs } from "@client/clipboard/html-reader";
+import { paragraphsToHtml } from "@client/clipboard/html-writer";
+import type { Paragraph } from "@model/document/paragraph";
+import { deskExportText, plainTextFile } from "@model/files/draft-text";
+import type { ReadFile } from "@model/files/import/read-file";
+import { documentToMarkdown } from "@model/files/markdown-writer";
+import { documentOf, line, shown } from "@model/files/test-script";
+import { bookOf } from "@service/exports/book";
+import { wordFile } from "@service/exports/word-writer";
+import { readAnyFile } from "@service/imports/read-any-file";
+import { GIF } from "@service/imports/test-files";
+import * as word from "docx";
+import { expect, test } from "vitest";
+
+const run = (text: string, options: word.IRunOptions = {}) => new word.TextRun({ text, ...options });
+const paragraph = (...children: word.ParagraphChild[]) => new word.Paragraph({ children });
+const change = { id: 1, author: "Ann", date: "2026-01-01T00:00:00Z" };
+
+type Comments = word.IPropertiesOptions["comments"];
+const docx = (children: readonly word.Paragraph[], comments?: Comments) =>
+  word.Packer.toBuffer(new word.Document({ sections: [{ children }], ...(comments && { comments }) }));
+
+const fromWord = (html: string) => html.replaceAll("<p>", "<p class=MsoNormal>");
+const fromDocs = (html: string) =>
+  `<b style="font-weight:normal" id="docs-internal-guid-1">${html.replaceAll("<p>", '<p dir="ltr">')}</b>`;
+
+type Way = "a.docx" | "a.md" | "a.txt" | "Word" | "Google Docs" | "a web page";
+type Given = string | Uint8Array | Promise<Uint8Array>;
+
+async function arrived(way: Way, given: Given): Promise<ReadFile> {
+  if (way.startsWith("a.")) return readAnyFile(way, Buffer.from((await given) as string), true);
+  const html = String(given);
+  return {
+    paragraphs: htmlToParagraphs(
+      way === "Word" ? fromWord(html) : way === "Google Docs" ? fromDocs(html) : html,
+    ),
+  };
+}
+
+/** With an arrow where more space stands above than elsewhere, and with the size of pictures. */
+function linesOf(paragraphs: readonly Paragraph[]): string[] {
+  const tops = paragraphs.map(({ format }) => format?.top ?? 1);
+  const least = Math.min(...tops.slice(1));
+  return shown(paragraphs).map((text, index) => {
+    const size = paragraphs[index]!["dims-px"]?.join("x");
+    return [index > 0 && tops[index]! > least && "↑", size, text].filter(Boolean).join(" ");
+  });
+}
+
+const story = [
+  line(":general", "She left."),
+  line(":general", "* * *", { format: { align: ":center" } }),
+  line(":general", "It cost 10⁶ crowns 😀."),
+  line(":general", "The end."),
+];
+
+const note = line(":note", "Spring tides.", { title: { t: "Tides" } });
+const withNote = {
+  ...documentOf([...story, note]),
+  "paragraph-order": story.map(({ id }) => id),
+  notes: [note.id],
+};
+
+/** A way is missing where it has no means to say the thing. */
+const things: readonly (readonly [string, readonly string[], Partial<Record<Way, Given>>, noted?: string])[] =
+  [
+    [
+      "an empty line between scenes",
+      ["general: One.", "general: Two.", "↑ general: Three.", "general: Four."],
+      {
+        "a.docx": docx(["One.", "Two.", "", "Three.", "Four."].map((text) => paragraph(run(text)))),
+        "a.txt": "One.\nTwo.\n\nThree.\nFour.",
+        Word: "<p>One.</p><p>Two.</p><p><o:p>&nbsp;</o:p></p><p>Three.</p><p>Four.</p>",
+        "Google Docs": "<p>One.</p><p>Two.</p><br><p>Three.</p><p>Four.</p>",
+        "a web page": "<p>One.</p><p>Two.</p><p>&nbsp;</p><p>Three.</p><p>Four.</p>",
+      },
+    ],
+    [
+      "a rule between scenes",
+      ["general: One.", "general center: * * *", "general: Two."],
+      {
+        "a.docx": docx([
+          paragraph(run("One.")),
+          new word.Paragraph({ thematicBreak: true }),
+          paragraph(run("Two.")),
+        ]),
+        "a.md": "One.\n\n---\n\nTwo.",
+        "a.txt": "One.\n\n* * *\n\nTwo.",
+        Word: '<p>One.</p><div align=center><hr size=2 width="100%"></div><p>Two.</p>',
+        "Google Docs": "<p>One.</p><hr><p>Two.</p>",
+        "a web page": "<p>One.</p><hr><p>Two.</p>",
+      },
+    ],
+    [
+      "a raised number and an emoji",
+      ["general: It cost 10⁶ crowns 😀."],
+      {
+        "a.docx": docx([paragraph(run("It cost 10"), run("6", { superScript: true }), run(" crowns 😀."))]),
+        "a.md": "It cost 10<sup>6</sup> crowns 😀.",
+        "a.txt": "It cost 10⁶ crowns 😀.",
+        Word: "<p>It cost 10<sup>6</sup> crowns <span style='font-family:Emoji'>&#128512;</span>.</p>",
+        "Google Docs": '<p>It cost 10<span style="vertical-align:super">6</span><span> crowns 😀.</span></p>',
+        "a web page": '<p>It cost 10<sup>6</sup> crowns <img src="https://a.b/c.svg" alt="😀">.</p>',
+      },
+    ],
+    [
+      "a picture with its caption and size",
+      ["general: One.", "144x72 image: A gull", "general: Two."],
+      {
+        "a.docx": docx([
+          paragraph(run("One.")),
+          paragraph(
+            new word.ImageRun({ type: "gif", data: GIF, transformation: { width: 144, height: 72 } }),
+          ),
+          new word.Paragraph({ style: "Caption", children: [run("A gull")] }),
+          paragraph(run("Two.")),
+        ]),
+        "a.md": 'One.\n\n![A gull](https://a.b/c.png){width="2in" height="1in"}\n\nTwo.',
+        Word: '<p>One.</p><p><img width=144 height=72 src="file:///C:/a.png" alt="Bird"></p><p class=MsoCaption>A gull</p><p>Two.</p>',
+        "Google Docs":
+          '<p>One.</p><p><span><img src="https://a.b/c" width="144" height="72" alt="A gull"></span></p><p>Two.</p>',
+        "a web page":
+          '<p>One.</p><figure><img src="https://a.b/c" width="144" height="72" alt="Bird"><figcaption>A gull</figcaption></figure><p>Two.</p>',
+      },
+    ],
+    [
+      "a suggested cut",
+      ["general: He went home."],
+      {
+        "a.docx": docx([
+          paragraph(run("He went "), new word.DeletedTextRun({ text: "slowly ", ...change }), run("home.")),
+        ]),
+      },
+      "slowly",
+    ],
+    [
+      "a comment",
+      ["general: He went home."],
+      {
+        "a.docx": docx(
+          [
+            paragraph(
+              run("He went "),
+              new word.CommentRangeStart(0),
+              run("home."),
+              new word.CommentRangeEnd(0),
+              new word.TextRun({ children: [new word.CommentReference(0)] }),
+            ),
+          ],
+          { children: [{ id: 0, author: "Ann", date: new Date(0), children: [paragraph(run("Why?"))] }] },
+        ),
+        "a.md": "He went <!-- Why? -->home.",
+      },
+      "Why?",
+    ],
+    [
+      "a comment that is copied along",
+      ["general: He went home."],
+      {
+        Word: `<p>He went home.<span class=MsoCommentReference><a href="#_msocom_1">[A1]</a></span></p>
+        <div style='mso-element:comment-list'><div style='mso-element:comment'><p>Why?</p></div></div>`,
+      },
+    ],
+    [
+      "our own export",
+      shown(story),
+      {
+        "a.docx": bookOf(documentOf(story), {}, async () => undefined).then(wordFile),
+        "a.md": documentToMarkdown({ document: documentOf(story) }, story),
+        "a.txt": plainTextFile({ document: documentOf(story) }, story),
+        "a web page": paragraphsToHtml(story, {
+          imageFolder: "",
+          citationStyle: undefined,
+          elements: undefined,
+        }),
+      },
+    ],
+    [
+      "our own export with its notes",
+      shown(story),
+      { "a.md": deskExportText({ document: withNote }) },
+      "Spring tides.",
+    ],
+  ];
+
+test.each(
+  things.flatMap(([thing, expected, ways, noted]) =>
+    Object.entries(ways).map(([way, given]) => [thing, way as Way, given, expected, noted] as const),
+  ),
+)("%s comes in whole from %s", async (_, way, given, expected, noted) => {
+  const { paragraphs, ...aside } = await arrived(way, given);
+  const plain = paragraphs.map(({ content, ...each }) => ({ ...each, content: { t: content?.t ?? "" } }));
+  expect(linesOf(plain)).toEqual(expected);
+  if (noted) expect(JSON.stringify([aside.cuts, aside.comments, aside.unprinted])).toContain(noted);
+});
