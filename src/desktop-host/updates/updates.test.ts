@@ -63,9 +63,10 @@ test("a newer version is fetched at the start and installed once the writer agre
 
 test("after a broken download the next check gets the whole file", async () => {
   [feed, isBroken] = [offer, true];
-  const { hears, say, kept } = started();
+  const { hears, say, kept, host } = started();
   await hears("error");
   expect(kept()).toEqual([]);
+  writeFileSync(join(host.userFolder, "updates/earlier.deb"), "");
   isBroken = false;
   await say([":updates/check"]);
   await hears("downloaded");

@@ -62,6 +62,8 @@ component(":app.system/updates", {
     };
 
     async function fetchFile(update: Update): Promise<string> {
+      // Each version would leave its own there.
+      await rm(folder, { recursive: true, force: true });
       mkdirSync(folder, { recursive: true });
       const path = join(folder, update.name);
       let told = -1;

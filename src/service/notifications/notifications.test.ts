@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { Notification } from "@model/notifications/kinds";
 import { plainSentence } from "@model/notifications/sentence";
 import { textIn } from "@model/texts/texts";
+import { openStore } from "@service/storage/store";
 import { mailsTo, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
@@ -172,4 +173,33 @@ test("what stays unseen over a restart comes as one mail, once", async () => {
   await service.restart(() => vi.useRealTimers());
   expect(mails().map((mail) => mail.match(/\?comment-id=/g)?.length)).toEqual([3]);
   expect(mails()[0]).not.toContain("Regretted");
+});
+
+test("beyond a thousand notifications only the bookmarked ones stay", async () => {
+  const { reader } = await pilot();
+  const owner = { "account-id": String((await reader.ask([":current-account"]))["id"]) };
+  const inStore = (use: (store: ReturnType<typeof openStore>) => void) =>
+    service.restart(() => {
+      const store = openStore(service.dataDir);
+      use(store);
+      store.close();
+    });
+  await inStore((store) => {
+    for (let day = 0; day < 1010; day++) {
+      const action = {
+        kind: "collab-joined",
+        "performer-id": "x",
+        "inserted-at": new Date(day),
+        info: {},
+      } as const;
+      const marks = day === 3 && { "bookmarked-at": new Date() };
+      store.put(":notifications", `old${day}`, { id: `old${day}`, ...owner, action, ...marks });
+    }
+  });
+  expect(await listOf(reader)).toHaveLength(1001);
+  await inStore((store) => {
+    const left = store.find(":notifications", "account-id", owner["account-id"]).map(({ id }) => id);
+    expect(left).toHaveLength(1001);
+    expect(left).toContain("old3");
+  });
 });
