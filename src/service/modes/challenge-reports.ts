@@ -1,6 +1,6 @@
 // A mail about the day before, for those who asked for it.
 import { getIn } from "@model/data";
-import { summaryOf } from "@model/modes/challenge";
+import { type Summary, summaryOf } from "@model/modes/challenge";
 import type { Text } from "@model/texts/texts";
 import { textFor } from "@service/accounts/language";
 import { log } from "@service/log";
@@ -8,10 +8,10 @@ import { onStart } from "@service/requests/registry";
 import type { Service } from "@service/start";
 import { dateOf, type Entry, isReadable } from "./challenge";
 
+const DAY_MS = 24 * 60 * 60_000;
 const LOOK_EVERY_MS = 30 * 60_000;
 
-function reportText(service: Service, text: Text, entry: Entry, yesterday: number): string {
-  const summary = summaryOf(entry.days, yesterday);
+function reportText(service: Service, text: Text, entry: Entry, summary: Summary): string {
   return [
     text("mails/challenge-day", "Yesterday you wrote %1 of %2 words.", [
       summary.words,
@@ -32,17 +32,19 @@ function reportText(service: Service, text: Text, entry: Entry, yesterday: numbe
 async function report(service: Service, entry: Entry): Promise<void> {
   const account = service.store.get(":accounts", entry["account-id"]);
   if (!account?.email || !getIn(account.settings, [":schedule", ":reports", ":nanowrimo?"])) return;
-  const { month, index, isChallengeMonth } = dateOf(service, account.id);
+  const { month, index } = dateOf(service, account.id);
   const today = `${month}-${index + 1}`;
-  const isDue = isChallengeMonth && index > 0 && entry.month === month && entry["reported-on"] !== today;
-  if (!isDue || !isReadable(service, entry)) return;
+  const yesterday = dateOf(service, account.id, Date.now() - DAY_MS);
+  const written = [entry, entry["last-month"]].find((each) => each?.month === yesterday.month);
+  if (!yesterday.isChallengeMonth || !written || entry["reported-on"] === today) return;
+  if (!isReadable(service, entry)) return;
   // Noted first: a mail that is lost is better than one at every restart.
   service.store.put(":challenges", account.id, { ...entry, "reported-on": today });
   const text = textFor(account);
   await service.mail({
     to: account.email,
     subject: text("mails/challenge", "Your NaNoWriMo progress"),
-    text: reportText(service, text, entry, index - 1),
+    text: reportText(service, text, entry, summaryOf(written.days, yesterday.index)),
   });
 }
 

@@ -30,6 +30,8 @@ export type Entry = {
   readonly "draft-id": string;
   readonly month: string;
   readonly days: Days;
+  /** The first words of a month come before the mail about the last day of the one before. */
+  readonly "last-month"?: { readonly month: string; readonly days: Days };
   readonly codes: readonly (readonly [achievement: string, code: string])[];
   /** The day on which the last report went out. */
   readonly "reported-on"?: string;
@@ -45,14 +47,17 @@ recordKind(":challenges", ["challenge", "account-id", "script-id", "draft-id"]);
 forgetWith(":accounts", ":challenges", "account-id");
 forgetWith(":scripts", ":challenges", "script-id");
 
-export const dateOf = ({ store }: Service, accountId: string): ChallengeDate =>
-  challengeDate(Date.now(), getIn(store.get(":accounts", accountId)?.settings, [":schedule", ":tz-offset"]));
+export const dateOf = ({ store }: Service, accountId: string, at = Date.now()): ChallengeDate =>
+  challengeDate(at, getIn(store.get(":accounts", accountId)?.settings, [":schedule", ":tz-offset"]));
 
 export const isReadable = (service: Service, entry: Entry): boolean =>
   allowedDraft(service, entry["account-id"], entry["draft-id"], "readonly") !== undefined;
 
-const inMonth = (entry: Entry, { month, length }: ChallengeDate): Entry =>
-  entry.month === month ? entry : { ...entry, month, days: emptyDays(length), codes: [] };
+function inMonth(entry: Entry, { month, length }: ChallengeDate): Entry {
+  if (entry.month === month) return entry;
+  const last = { month: entry.month, days: entry.days };
+  return { ...entry, month, days: emptyDays(length), codes: [], "last-month": last };
+}
 
 const newCode = (): string => randomBytes(5).toString("hex").toUpperCase();
 

@@ -69,6 +69,15 @@ test("the challenge counts by day, gives each code once and mails one report a d
   const reports = () =>
     mailsTo(service.dataDir, "ada@example.com").filter((mail) => mail.includes("Yesterday"));
   await expect.poll(reports).toEqual([expect.stringContaining("200 of 1667")]);
+
+  vi.setSystemTime(new Date("2026-11-30T12:00Z"));
+  await write(300);
+  await ask();
+  vi.setSystemTime(new Date("2026-12-01T00:10Z"));
+  await write(5);
+  await ask();
+  await service.restart();
+  await expect.poll(() => reports().at(-1)).toContain("300 of 1667");
 });
 
 test("a scene is translated in one step, and only where nothing stands", async () => {
