@@ -9,6 +9,7 @@ import { type ElementList, keysOn } from "@model/outline/cards";
 import { actsOf, type Ids, subBeatIds } from "@model/outline/outline";
 import type { Episode } from "@model/outline/season";
 import { asLayout } from "./edits";
+import { type Bible, withSeason } from "./season/season-state";
 import type { BeatSelection, BoardLayout } from "./state";
 
 /** What the board's toolbar switches; it is kept with the account. */
@@ -142,13 +143,19 @@ type Foreign = Dict<ParagraphId, Paragraph>;
 query(":cards/known", (id, episode) => ({
   inputs: [
     question(":paragraph-raw", id),
+    question(":drafts/bible"),
     question(":outline/foreign-cards"),
     question(":outline/known-episodes"),
   ],
-  derive: (own: Paragraph | undefined, foreign: Foreign, episodes: readonly Episode[] | undefined) =>
+  derive: (
+    own: Paragraph | undefined,
+    bible: Bible | null | undefined,
+    foreign: Foreign,
+    episodes: readonly Episode[] | undefined,
+  ) =>
     episode
       ? episodes?.find((each) => each["draft-id"] === episode)?.beats.find((beat) => beat.id === id)
-      : (own ?? lookup(foreign, id)),
+      : (withSeason(own, id, bible) ?? lookup(foreign, id)),
 }));
 
 query(":cards/filter-ids", () => ({

@@ -2,6 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
 import { uploadUrl } from "@client/ui/asset-url";
+import { seasonCharacter } from "@features/outline/season/season-state";
 import { dict, type Path } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { flagged } from "@model/operations/making/flagged";
@@ -26,7 +27,7 @@ handle(":table-read/voices-failed", ({ text }) => {
 
 handle(":table-read/pick-voice", ({ state, newId }, asked) => {
   const { "missing?": isMissing, "narrator?": isNarrator, name = "" } = asked;
-  const id = isMissing ? newId() : asked["char-id"];
+  const id = isMissing ? (seasonCharacter(state, name)?.id ?? newId()) : asked["char-id"];
   if (!id && !isNarrator) return { "dispatch-after": [showPicker(null)] };
   const { provider, narrator } = readingOf(state);
   const card = paragraphById(state, id);

@@ -2,7 +2,7 @@
 
 import { dictById, lookup, merge } from "@model/data";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { type ElementKind, keysOn } from "./cards";
+import { type ElementKind, isElementKind, keysOn } from "./cards";
 import { actsOf, beatAndInboxOrder } from "./outline";
 import { type Episode, seasonColumns, shownColumns } from "./season";
 
@@ -36,14 +36,39 @@ export function withEpisodes(document: Document, episodes: readonly Episode[]): 
 }
 
 /** What any reader of a beat may see of a card of the season: the rest of it stays in the season outline. */
-export const lookOf = ({ id, kind, title, color, gender, ie }: Paragraph): Paragraph => ({
+export const lookOf = ({
+  id,
+  kind,
+  title,
+  "script-name": scriptName,
+  color,
+  gender,
+  ie,
+}: Paragraph): Paragraph => ({
   id,
   kind,
   ...(title && { title }),
+  ...(scriptName && { "script-name": scriptName }),
   ...(color && { color }),
   ...(gender && { gender }),
   ...(ie && { ie }),
 });
+
+/**
+ * An episode may have a card of its own under the id of the season's, such as for a character's voice. The season's is
+ * shown, in the episode's colour, until somebody has written on the other.
+ */
+export function cardInSeries(own: Paragraph | undefined, season: Paragraph | undefined) {
+  if (!own || !season || !isElementKind(own.kind)) return own ?? season;
+  const isWritten =
+    own.content?.t.trim() ||
+    own["image-id"] ||
+    own["note-id"] ||
+    keysOn(own.images).length + keysOn(own.refs).length;
+  return isWritten
+    ? own
+    : { ...season, color: own.color ?? season.color, gender: own.gender ?? season.gender };
+}
 
 /** The season's storylines, characters and locations that the beats of a script name, in the season's order. */
 export function seasonCardsIn(document: Document, season: Document): readonly Paragraph[] {

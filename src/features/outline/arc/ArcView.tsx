@@ -206,10 +206,7 @@ const present = (cards: readonly (Paragraph | undefined)[]) => cards.filter((car
 export function ArcView() {
   const { dispatch, text } = useApp();
   const { zoom: chosenZoom, "edited-beat": editedId } = useQuery(":outline.arc/state") ?? {};
-  const lineIds = [
-    ...(useQuery(":drafts/bible-list", "plots") ?? []),
-    ...(useQuery(":outline/list", "plots") ?? []),
-  ];
+  const lineIds = [...useQuery(":drafts/bible-list", "plots"), ...(useQuery(":outline/list", "plots") ?? [])];
   const lines = present(useAnswers(":cards/known", [...new Set(lineIds)]));
   const selectedId = useQuery(":cards/known", useQuery(":cards/filter-id") ?? "")?.id;
   const all = present(useAnswers(":paragraph-raw", useQuery(":outline/beat-order")));

@@ -123,7 +123,7 @@ handle(":outline/open-card", ({ state }, { "show-board?": showsBoard, ...how }) 
   if (showsBoard && shownLayout(state) !== ":columns")
     return { "dispatch-after": [event(":outline/show-board"), event(":outline/open-card", how)] };
   const isWritten =
-    paragraphById(state, card.id) && state.topic?.[0] === ":drafts" && !state.edit?.["readonly?"];
+    paragraphById(state, card.id) === card && state.topic?.[0] === ":drafts" && !state.edit?.["readonly?"];
   const caret: FocusPosition = how["select-title?"]
     ? { field: ":title", offset: 0, length: card.title?.t.length ?? 0 }
     : (how.caret ?? { field: ":title", offset: ":end" });

@@ -20,8 +20,8 @@ function WorldList({ list, label, emptyLabel, addLabel, add }: Props) {
   const isCollapsed = Boolean(useQuery(":ui/toggled?", flag));
   const isEditable = useQuery(":outline/editable?");
   const bibleId = useQuery(":drafts/bible-draft-id") ?? undefined;
-  const own = useQuery(":outline/list", list) ?? [];
-  const shared = (useQuery(":drafts/bible-list", list) ?? []).filter((id) => !own.includes(id));
+  const shared = useQuery(":drafts/bible-list", list);
+  const own = (useQuery(":outline/list", list) ?? []).filter((id) => !shared.includes(id));
   return (
     <section id={`sidebar-story-elements-${list === "plots" ? "storylines" : list}`} className="world-list">
       <header>

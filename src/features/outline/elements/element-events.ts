@@ -9,7 +9,7 @@ import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { type standardPalette, themeColor } from "@client/ui/styles/colors";
-import { type Keyword, setOf, ValueSet } from "@model/data";
+import { dictById, type Keyword, setOf, ValueSet, values } from "@model/data";
 import { nameKey, nameKeys } from "@model/document/letter-case";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -20,9 +20,11 @@ import { flagged } from "@model/operations/making/flagged";
 import type { OperationList } from "@model/operations/undoing/squash";
 import { insertOp, moveOps, removeElementOps } from "@model/outline/beat-ops";
 import { cardPath, type ElementKind, isElementKind, listPath, setFieldOps } from "@model/outline/cards";
+import { lookOf } from "@model/outline/with-series";
 import { setCardField } from "../beats/beat-events";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { countNew, outlineEdit } from "../edits";
+import { seasonCharacter } from "../season/season-state";
 
 type NewElement = {
   readonly title?: string;
@@ -147,12 +149,21 @@ handle(":outline/add-location", ({ state }, given) =>
   addElement(state, ":outline/location", { title: { t: given?.title ?? "" } }, { to: given?.["connect-to"] }),
 );
 
+/** What a new card is made of. Beats name a character of the season by one id, whichever episode has a card of it, too. */
+function characterFields(state: State, name: string): NewFields {
+  const ofSeason = seasonCharacter(state, name);
+  if (!ofSeason) return { title: { t: titleCase(name) } };
+  const { id, kind: _, ...look } = lookOf(ofSeason);
+  return { "force-id": id, ...look };
+}
+
 handle(":outline/add-character", ({ state }, payload) => {
   const { title = "", "connect-to": to, ...given } = payload ?? {};
+  const known = characterFields(state, title);
   const fields = {
-    "force-id": given.id,
-    title: { t: titleCase(title) },
-    color: storedColor(given.color) ?? freeColors(state, "characters")[0],
+    ...known,
+    ...(given.id && { "force-id": given.id }),
+    color: storedColor(given.color) ?? known.color ?? freeColors(state, "characters")[0],
     ...("gender" in given && { gender: given.gender }),
   };
   const isQuiet = given["quiet?"];
@@ -168,10 +179,15 @@ handle(":outline/add-characters", ({ state }, { names }) => {
   const colorAt = (index: number) =>
     free[index] ?? `:${palettes.characters[(index - free.length) % palettes.characters.length]}`;
   const cards = names.map((name, index) =>
-    newParagraph(":outline/character", { title: { t: titleCase(name) }, color: colorAt(index) }),
+    newParagraph(":outline/character", { color: colorAt(index), ...characterFields(state, name) }),
   );
   const path = listPath("characters");
-  const insertion = { path, "after-paragraph-id": orderIds(state, path).at(-1) ?? null, paragraphs: cards };
+  const insertion = {
+    path,
+    "after-paragraph-id": orderIds(state, path).at(-1) ?? null,
+    // The season may have one card for two of the names.
+    paragraphs: [...values(dictById(cards))],
+  };
   const operations: OperationList = [[":insert-paragraphs-after", { ...insertion, "table-read-op?": true }]];
   return { "document-ops": operations, "apply-ops": noteRemoteOps(state, operations) };
 });

@@ -5,12 +5,13 @@ import type { App } from "@client/core/views/view";
 import type { Keyword } from "@model/data";
 import { nameKey } from "@model/document/letter-case";
 import { sortedCategories } from "@model/document/note-categories";
-import { type OrderPath, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { type OrderPath, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isSourceContent } from "@model/notes/note-ops";
 import { isElementKind, listPath } from "@model/outline/cards";
 import { beatAndInboxOrder } from "@model/outline/outline";
+import { knownCard } from "../season/season-state";
 
 export type Choice = {
   readonly label: string;
@@ -37,7 +38,9 @@ const noteCategories = (state: State) => sortedCategories(editedScript(state)?.i
 function linkable(state: State, text: App["text"], withBible: boolean): readonly Choice[] {
   const sources = withBible && state.edit?.bible ? [state.edit.bible, state] : [state];
   const elements = (list: Parameters<typeof listPath>[0]) =>
-    sources.flatMap((source) => orderParagraphs(source, listPath(list)));
+    [...new Set(sources.flatMap((source) => orderIds(source, listPath(list))))].flatMap(
+      (id) => knownCard(state, id) ?? [],
+    );
   const categories = noteCategories(state);
   const notes = orderParagraphs(state, [":document", ":notes"]).filter(
     (note) => !note["card-id"] && note.title?.t !== "Untitled" && !isSourceContent(note),

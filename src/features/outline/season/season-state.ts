@@ -6,9 +6,16 @@ import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, dictById, lookup, values } from "@model/data";
-import { type Document, type DraftId, type Paragraph, paragraphById } from "@model/document/paragraph";
+import {
+  type Document,
+  type DraftId,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { cardOfSpeaker } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { ElementList } from "@model/outline/cards";
+import { type ElementList, listPath } from "@model/outline/cards";
 import { actsOf, type Ids } from "@model/outline/outline";
 import {
   actColumn,
@@ -17,6 +24,7 @@ import {
   seasonColumns,
   shownColumns,
 } from "@model/outline/season";
+import { cardInSeries } from "@model/outline/with-series";
 
 /** The season outline as a script of the series knows it: story elements and notes, no beats and no text. */
 export type Bible = {
@@ -70,7 +78,8 @@ declare module "@client/core/views/queries" {
     ) => { readonly episodes?: readonly Episode[]; readonly hidden?: readonly Episode[] } | undefined;
     ":drafts/bible": () => Bible | null | undefined;
     ":drafts/bible-draft-id": () => DraftId | null | undefined;
-    ":drafts/bible-list": (list: ElementList) => Ids | undefined;
+    /** Those that are shown as the season outline has them. */
+    ":drafts/bible-list": (list: ElementList) => Ids;
     /** Nothing until they are fetched. */
     ":outline/known-episodes": () => readonly Episode[] | undefined;
     ":outline/hidden-episodes": () => readonly Episode[] | undefined;
@@ -87,7 +96,6 @@ export const movePath = [":edit", ":outline", ":move-locked"];
 pathQueries({
   ":drafts/bible": [":edit", ":bible"],
   ":drafts/bible-draft-id": [":edit", ":bible-draft-id"],
-  ":drafts/bible-list": (list) => [":edit", ":bible", ":document", ":outline", `:${list}`],
   ":outline/known-episodes": [":edit", ":outline", ":episodes"],
   ":outline/hidden-episodes": [":edit", ":outline", ":hidden-episodes"],
   ":outline/move-locked": movePath,
@@ -95,6 +103,16 @@ pathQueries({
 
 for (const id of [":outline/bible", ":outline/episodes"] as const)
   query(id, (of: string) => ({ remote: [id, of], path: [id, of], "max-age": 0 }));
+
+/** What the open script shows under this id, of its own or of the season outline. */
+export const withSeason = (
+  own: Paragraph | undefined,
+  id: ParagraphId,
+  bible: Bible | null | undefined,
+): Paragraph | undefined => cardInSeries(own, lookup(bible?.document?.paragraphs, id));
+
+const isOwnCard = (own: Paragraph | undefined, bible: Bible | null | undefined): boolean =>
+  own !== undefined && withSeason(own, own.id, bible) === own;
 
 type Episodes = readonly Episode[] | undefined;
 
@@ -106,20 +124,29 @@ query(":outline/foreign-cards", () => ({
     dictById([...values(bible?.document?.paragraphs), ...(episodes ?? []).flatMap(cardsOf)]),
 }));
 
+query(":drafts/bible-list", (list) => ({
+  inputs: [question(":drafts/bible"), question(":document")],
+  derive: (bible: Bible | null | undefined, document: Document | undefined) =>
+    orderParagraphs({ document: bible?.document }, listPath(list)).flatMap((card) =>
+      isOwnCard(lookup(document?.paragraphs, card.id), bible) ? [] : card.id,
+    ),
+  "check-equals?": true,
+}));
+
 query(":cards/script-id", (id) => ({
   inputs: [
-    question(":paragraph/kind", id),
+    question(":paragraph-raw", id),
     question(":edited-script-id"),
     question(":drafts/bible"),
     question(":outline/known-episodes"),
   ],
   derive: (
-    ownKind: unknown,
+    own: Paragraph | undefined,
     edited: string | undefined,
     bible: Bible | null | undefined,
     episodes: Episodes,
   ) => {
-    if (ownKind) return edited;
+    if (isOwnCard(own, bible)) return edited;
     const episode = episodes?.find(({ elements }) => elements.some((element) => element.id === id));
     return episode?.["script-id"] ?? bible?.["script-id"];
   },
@@ -151,8 +178,13 @@ export function keepSeason(state: State): readonly AppEvent[] {
   return [event(":outline/order-season", { columns, before: columns })];
 }
 
+/** The season's card of whoever speaks under this name, if the open script has none under its id. */
+export function seasonCharacter(state: State, name: string): Paragraph | undefined {
+  const card = cardOfSpeaker(orderParagraphs(state.edit?.bible ?? {}, listPath("characters")), name);
+  return name.trim() && card && !paragraphById(state, card.id) ? card : undefined;
+}
+
 /** A paragraph of the open draft, or a card of the season outline or of an episode. */
 export const knownCard = (state: State, id: ParagraphId): Paragraph | undefined =>
-  paragraphById(state, id) ??
-  lookup(state.edit?.bible?.document?.paragraphs, id) ??
+  withSeason(paragraphById(state, id), id, state.edit?.bible) ??
   state.edit?.outline?.episodes?.flatMap(cardsOf).find((card) => card.id === id);
