@@ -7,18 +7,18 @@ import { CheckMark } from "@client/ui/inputs/Checkbox";
 import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { themeColor } from "@client/ui/styles/colors";
+import type { Bible } from "@features/outline/season/season-state";
 import { keywordOf, lookup, setOf, ValueSet } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { nameKey, nameKeys } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
-import { characterList } from "@model/document/screenplay/characters";
 import { useFollowedDocument } from "../modes/state";
 import { EmptyView } from "../parts/EmptyView";
 import { shadeOf } from "../tags/TagLabel";
 import { CharacterRow } from "./CharacterRow";
-import { useCharacters, useReport } from "./state";
+import { cardsByName, useCharacters, useReport } from "./state";
 
 declare module "@client/core/views/queries" {
   interface Queries {
@@ -102,18 +102,24 @@ function speechParts(
 }
 
 query(":highlight-characters/style", (names) => ({
-  inputs: [question(":document"), question(":analysis"), question(":page/rendered-ids")],
+  inputs: [
+    question(":document"),
+    question(":drafts/bible"),
+    question(":analysis"),
+    question(":page/rendered-ids"),
+  ],
   derive(
     document: Document | undefined,
+    bible: Bible | null | undefined,
     analysis: Analysis | null | undefined,
     ids: readonly ParagraphId[] = [],
   ) {
-    const colors = new Map(characterList({ document }).map(({ name, color }) => [nameKey(name), color]));
+    const cards = cardsByName(document, bible?.document);
     const rules = orderParagraphs({ document }, null, ids).flatMap((paragraph) =>
       speechParts(paragraph, analysis).map(([speaker, part]) => {
         const name = nameKey(speaker ?? "");
         if (!name || !names.has(name)) return "";
-        const color = shadeOf(keywordOf(themeColor(colors.get(name) ?? "yellow")), 10);
+        const color = shadeOf(keywordOf(themeColor(cards.get(name)?.color ?? "yellow")), 10);
         return `#${CSS.escape(`p${paragraph.id}-text`)}${part}{background-color:${color}}`;
       }),
     );

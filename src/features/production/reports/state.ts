@@ -6,6 +6,7 @@ import { useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { type Dict, lookup } from "@model/data";
 import { nameKey } from "@model/document/letter-case";
+import type { Document } from "@model/document/paragraph";
 import { characterList, type ListedCharacter } from "@model/document/screenplay/characters";
 import { type Report, scriptReport } from "@model/production/reports";
 import { useMemo } from "react";
@@ -76,13 +77,19 @@ export function useReport() {
 
 export type ReportedCharacter = ListedCharacter & { readonly lines: number };
 
+/** The characters' cards by their names. Whom only the season outline has looks as there. */
+export function cardsByName(document: Document | undefined, season: Document | undefined) {
+  const looks = characterList({ document: season }).map(({ name, color, gender }) => ({
+    name,
+    color,
+    gender,
+  }));
+  const cards: readonly ListedCharacter[] = [...looks, ...characterList({ document })];
+  return new Map(cards.map((card) => [nameKey(card.name), card]));
+}
+
 /** Those who speak, the most talkative first, each with its card if it has one. */
 export function useCharacters(report: Report | undefined): readonly ReportedCharacter[] {
-  const cards = new Map(
-    characterList({ document: useQuery(":breakdown-mode/analysed") }).map((card) => [
-      nameKey(card.name),
-      card,
-    ]),
-  );
+  const cards = cardsByName(useQuery(":breakdown-mode/analysed"), useQuery(":drafts/bible")?.document);
   return (report?.characters ?? []).map((speaker) => ({ ...cards.get(nameKey(speaker.name)), ...speaker }));
 }
