@@ -9,13 +9,14 @@ import type { Keyword } from "@model/data";
 import { completions } from "@model/document/keys/completions";
 import { mainOrder } from "@model/document/paragraph";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
-import { scriptLanguage } from "@model/document/script-language";
+import { quoteLanguage, scriptLanguage } from "@model/document/script-language";
 import { readFountain } from "@model/files/import/fountain-reader";
 import { readPrintedScreenplay } from "@model/files/import/printed-screenplay";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { timeOfDayClass } from "@model/schedule/values";
+import { Selection } from "prosemirror-state";
 import { expect, test } from "vitest";
 
 type Row = {
@@ -40,7 +41,7 @@ const languages: Readonly<Record<string, Row>> = {
     exterior: "INT/EXT. BEACH - DAY",
     transition: "FADE TO BLACK.",
     offer: ["n", "NIGHT"],
-    speech: ["mr. and Mrs. Berg wait. so do I. what", "Mr. and Mrs. Berg wait. So do I. What"],
+    speech: ["-- no? mr. and Mrs. Berg wait. so do I. what", "-- no? Mr. and Mrs. Berg wait. So do I. What"],
     set: ["HOUSE OF CARDS", "House of Cards"],
     seam: ["(MORE)", "ANNA (CONT'D)"],
     quoted: "“Yes”",
@@ -119,6 +120,7 @@ function type(text: string, props: object): string {
   };
   const editor = new FieldEditor(place, { ...field, ...props }, system.dispatch, new Portals());
   const { view } = editor;
+  view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
   for (const letter of text) {
     const { from, to } = view.state.selection;
     const plain = () => view.state.tr.insertText(letter);
@@ -189,4 +191,35 @@ test("a text in a language that isn't known here gets English words", () => {
   const words =
     "Não sei se ele vem com a filha, mas a casa é do avô e o cão não gosta de ninguém no quintal.";
   expect(scriptLanguage({ document: documentOf([line(":action", words)]) })).toBe("en");
+});
+
+test.each([
+  ["Los Angeles", [line(":scene", "EXT. LOS ANGELES - ")]],
+  ["Las Vegas", [line(":action", "In Las Vegas, Las Vegas and Las Vegas."), line(":character", "EL LA LAS")]],
+  ["a French café", [line(":scene", "INT. LES AMIS DE LA MER - DAY"), line(":action", "Sam waits.")]],
+])("names tell no language: %s", (_, paragraphs) => {
+  expect(scriptLanguage({ document: documentOf(paragraphs) })).toBe("en");
+});
+
+test.each([
+  ["AUSSEN WALD", ":scene"],
+  ["EST SPIAGGIA NOTTE", ":scene"],
+  ["İÇ SES", ":shot"],
+  ["EST-CE VRAI ?", ":shot"],
+  ["Innen ist es warm.", ":action"],
+])("a line without a full stop behind its marker: %s", (text, kind) => {
+  const { paragraphs } = readFountain(`INT. X - DAY\n\nSam waits.\n\n${text}\n\nShe goes.`);
+  expect(paragraphs[2]!.kind).toBe(kind);
+});
+
+test("quotes stay as they are in a text", () => {
+  const words = "“Ich weiß es nicht”, sagte er, und das war nicht das letzte Wort.";
+  const textOf = (count: number) => ({
+    document: documentOf(Array.from({ length: count }, () => line(":general", words))),
+  });
+  expect([1, 3].map((count) => quoteLanguage(textOf(count)))).toEqual(["de", "en"]);
+  // The language was told only by the quoted words.
+  expect(type('" "ja"', { content: { t: "“Ich weiß es nicht" }, smartQuotes: "de" })).toBe(
+    "“Ich weiß es nicht” „ja“",
+  );
 });

@@ -23,7 +23,7 @@ import { listNumbers } from "@model/document/list-numbers";
 import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
 import { goesOnFromAbove } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { scriptLanguage } from "@model/document/script-language";
+import { quoteLanguage, scriptLanguage } from "@model/document/script-language";
 import type { ScriptLanguage } from "@model/document/script-words";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
@@ -79,6 +79,7 @@ declare module "@client/core/views/queries" {
     ":paragraphs/link-colors": (ids: readonly ParagraphId[]) => readonly string[];
     ":document/language": () => CaseLanguage;
     ":document/script-language": () => ScriptLanguage;
+    ":document/quote-language": () => ScriptLanguage;
     ":document/stored-format": () => Document["format"];
     ":document/custom-elements": () => Document["custom-elements"];
     /** The whole format of the open draft. */
@@ -154,6 +155,11 @@ query(":document/script-language", () => ({
   derive: (document: Document | undefined) => scriptLanguage({ document }),
 }));
 
+query(":document/quote-language", () => ({
+  inputs: [question(":document")],
+  derive: (document: Document | undefined) => quoteLanguage({ document }),
+}));
+
 query(":document/format", () => ({
   inputs: [
     question(":app"),
@@ -199,7 +205,7 @@ query(":page/surface", () => ({
     question(":page/comparison-marks"),
     question(":production/mode-open?"),
     question(":merge/view?"),
-    question(":document/script-language"),
+    question(":document/quote-language"),
   ],
   derive: (
     format: DocumentFormat,
@@ -213,7 +219,7 @@ query(":page/surface", () => ({
     comparisonMarks: ChangeMarkMode | undefined,
     isInProduction: boolean,
     isMerge: boolean,
-    language: ScriptLanguage,
+    quotes: ScriptLanguage,
   ): Surface => {
     const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
     const isDocument = info?.app === "plumetta";
@@ -241,7 +247,7 @@ query(":page/surface", () => ({
       isCondensed: isNarrow || isSet(":view", ":condensed?"),
       isTouch,
       isEditable: Boolean(mayWrite && !isForking && !isInProduction),
-      smartQuotes: isDocument && isSet(":edit", ":smartquotes?") && language,
+      smartQuotes: isDocument && isSet(":edit", ":smartquotes?") && quotes,
       capitalizes: !isTouch && !isSet(":edit", ":no-auto-capitalize?") && (format.language ?? true),
     };
   },

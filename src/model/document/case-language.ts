@@ -2,7 +2,7 @@
 // what is shown.
 import { remembered } from "@model/data";
 import { type Document, type HoldsDocument, orderIds, orderParagraphs, type Paragraph } from "./paragraph";
-import { timesOfDay } from "./screenplay/scene-heading";
+import { scriptWords } from "./script-words";
 
 /** Turkish, and Azerbaijani with it, has two letters in place of one: "i" with "İ", and "ı" with "I". */
 export type CaseLanguage = "tr" | undefined;
@@ -36,7 +36,7 @@ export const caseLanguage = ({ document }: HoldsDocument): CaseLanguage =>
   document ? languageOf(document) : undefined;
 
 /** What headings and transitions are offered in English, whatever the language of a script, as far as it has an "i". */
-const offered = new Set(["I INT IN DISSOLVE", ...timesOfDay].flatMap((words) => words.split(" ")));
+const offered = new Set(`I INT IN DISSOLVE ${scriptWords.en.times}`.split(/[ |]/));
 
 export const isOfferedWord = (word: string): boolean => offered.has(word.toUpperCase());
 

@@ -2,12 +2,13 @@
 import { remembered } from "@model/data";
 import { caseLanguage } from "./case-language";
 import { type Document, type HoldsDocument, orderIds, orderParagraphs, type Paragraph } from "./paragraph";
+import { parseSceneHeading } from "./screenplay/scene-heading";
 import { type ScriptLanguage, scriptWords } from "./script-words";
 
 /** As much as shows the language, and no more: every key press may ask. */
 const PARAGRAPHS = 50;
 const SIGNS = 1000;
-/** Fewer words may be a name, or an "El" and a "Las" in English. */
+/** Fewer words may be a quotation. */
 const LEAST = 3;
 
 // Safe: the table has exactly these keys.
@@ -20,32 +21,45 @@ const others = [
   "de|het|een|en|van|niet|is|hij|zij|ik|je|in|op|te|dat|wat|aan|met",
 ];
 
-const lists = [...known.map((language) => scriptWords[language].common), ...others];
-const languagesOf = new Map<string, readonly number[]>();
-for (const [index, list] of lists.entries())
-  for (const word of list.split("|")) languagesOf.set(word, [...(languagesOf.get(word) ?? []), index]);
+/** In which of the lists each word stands. */
+function placesIn(lists: readonly string[]): ReadonlyMap<string, readonly number[]> {
+  const places = new Map<string, readonly number[]>();
+  for (const [index, list] of lists.entries())
+    for (const word of list.split("|")) places.set(word, [...(places.get(word) ?? []), index]);
+  return places;
+}
 
-/** How many words a paragraph has, and for each list how much they tell of its language. */
+const lists = [...known.map((language) => scriptWords[language].common), ...others];
+const languagesOf = placesIn(lists);
+const languagesOfTime = placesIn(known.map((language) => scriptWords[language].times.toLowerCase()));
+
+/**
+ * How many words a paragraph has, and for each list how much they tell of its language. Names tell nothing: Los Angeles
+ * is in English scripts. They begin with a capital, but in headings and cues. A heading's time alone is worth a few words.
+ */
 const wordsOf = remembered(
   ({ kind, content }: Paragraph): readonly [all: number, told: readonly number[]] => {
-    const words =
-      content?.t
-        .slice(0, SIGNS)
-        .toLowerCase()
-        .match(/\p{L}+/gu) ?? [];
+    const text = content?.t.slice(0, SIGNS) ?? "";
     const told = lists.map(() => 0);
-    // A heading has few words, and its time of day is one of them.
-    for (const word of words)
-      for (const index of languagesOf.get(word) ?? []) told[index]! += kind === ":scene" ? 3 : 1;
+    if (kind === ":scene") {
+      const time = parseSceneHeading(text)["scene/time-of-day"].trim();
+      for (const index of languagesOfTime.get(time) ?? []) told[index]! += LEAST;
+      return [1, told];
+    }
+    const words = (kind !== ":character" && text.match(/(?<!\p{L})\p{Ll}+(?!\p{L})/gu)) || [];
+    for (const word of words) for (const index of languagesOf.get(word) ?? []) told[index]!++;
     return [words.length, told];
   },
 );
+
+const beginningOf = (document: Document): readonly Paragraph[] =>
+  orderParagraphs({ document }, null, orderIds({ document }).slice(0, PARAGRAPHS));
 
 /** In each of these languages about every third word is in its list. Any other has some of them by chance. */
 const languageOf = remembered((document: Document): ScriptLanguage => {
   let all = 0;
   const told = lists.map(() => 0);
-  for (const paragraph of orderParagraphs({ document }, null, orderIds({ document }).slice(0, PARAGRAPHS))) {
+  for (const paragraph of beginningOf(document)) {
     const own = wordsOf(paragraph);
     all += own[0];
     for (const index of told.keys()) told[index]! += own[1][index]!;
@@ -57,3 +71,19 @@ const languageOf = remembered((document: Document): ScriptLanguage => {
 /** The language whose words are written into a script; English as long as nothing tells another one. */
 export const scriptLanguage = ({ document }: HoldsDocument): ScriptLanguage =>
   document ? (caseLanguage({ document }) ?? languageOf(document)) : "en";
+
+const openingQuotes = remembered(
+  ({ content }: Paragraph): readonly string[] =>
+    content?.t.slice(0, SIGNS).match(/(?<=^|[\s\p{Pd}\p{Ps}])[“„«]/gu) ?? [],
+);
+
+const quoteLanguageOf = remembered((document: Document): ScriptLanguage => {
+  const language = scriptLanguage({ document });
+  const [own] = scriptWords[language].quotes;
+  const found = own === "“" ? [] : beginningOf(document).flatMap(openingQuotes);
+  return found.length >= LEAST && found.every((sign) => sign === "“") ? "en" : language;
+});
+
+/** The language whose quotes a text gets. One that has “ ” throughout, whatever its language, goes on with them. */
+export const quoteLanguage = ({ document }: HoldsDocument): ScriptLanguage =>
+  document ? quoteLanguageOf(document) : "en";

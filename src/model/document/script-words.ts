@@ -5,7 +5,7 @@ type TimeClass = ":night" | ":morning" | ":evening" | ":sunrise" | ":sunset";
 
 /** Lists have a "|" between their words. */
 type Row = {
-  /** Its most frequent small words, and the plain times of headings. */
+  /** Its most frequent small words. */
   readonly common: string;
   /** Patterns, in small letters. */
   readonly inside: string;
@@ -33,7 +33,7 @@ type Row = {
 
 export const scriptWords = {
   en: {
-    common: "the|and|is|of|to|you|he|she|it|with|her|his|that|on|at|for|what|not|day|night",
+    common: "the|and|is|of|to|you|he|she|it|with|her|his|that|on|at|for|what|not",
     inside: "int",
     outside: "ext",
     markers: "INT. |EXT. |INT./EXT. |I/E. ",
@@ -58,7 +58,7 @@ export const scriptWords = {
     articles: "the",
   },
   fr: {
-    common: "le|la|les|et|est|un|une|des|dans|pas|du|il|elle|vous|je|tu|ne|sur|que|qui|en|au|jour|nuit",
+    common: "le|la|les|et|est|un|une|des|dans|pas|du|il|elle|vous|je|tu|ne|sur|que|qui|en|au",
     inside: "int",
     outside: "ext",
     markers: "",
@@ -83,7 +83,7 @@ export const scriptWords = {
     articles: "la|le|les",
   },
   de: {
-    common: "der|die|das|und|ist|nicht|ein|eine|er|sie|ich|du|es|zu|mit|den|im|sich|auf|was|tag|nacht",
+    common: "der|die|das|und|ist|nicht|ein|eine|er|sie|ich|du|es|zu|mit|den|im|sich|auf|was",
     inside: "innen",
     outside: "au(?:ss|ß)en",
     markers: "INNEN. |AUSSEN. |INNEN/AUSSEN. ",
@@ -108,7 +108,7 @@ export const scriptWords = {
     articles: "der|dem|den",
   },
   es: {
-    common: "el|la|los|las|y|en|es|un|una|no|que|se|del|por|con|su|lo|pero|está|día|noche",
+    common: "el|la|los|las|y|en|es|un|una|no|que|se|del|por|con|su|lo|pero|está",
     inside: "int",
     outside: "ext",
     markers: "",
@@ -133,7 +133,7 @@ export const scriptWords = {
     articles: "la|las|los|el",
   },
   it: {
-    common: "il|la|le|e|è|un|una|di|che|non|in|si|del|per|con|lo|gli|sono|ho|i|giorno|notte",
+    common: "il|la|le|e|è|un|una|di|che|non|in|si|del|per|con|lo|gli|sono|ho|i",
     inside: "int",
     outside: "est",
     markers: "INT. |EST. |INT./EST. ",

@@ -89,5 +89,5 @@ test("scenes that are only planned are counted, and no fix takes them off the bo
 
 test("typed values", () => {
   expect([95, "95 pages", "", -3, undefined].map(pageTarget)).toEqual([95, 95, 110, 110, 110]);
-  expect(timesOfDayIn("1 DZIEŃ.\n\nНІЧ\nπρωί")).toEqual(["DZIEŃ", "НІЧ", "πρωί"]);
+  expect(timesOfDayIn("1 DZIEŃ.\n\nНІЧ\nπρωί", ["DAY"])).toEqual(["DZIEŃ", "НІЧ", "πρωί"]);
 });

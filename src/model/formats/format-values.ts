@@ -1,6 +1,5 @@
 // What is typed into the fields of a format, as the values to store.
 import { equal } from "@model/data";
-import { timesOfDay } from "@model/document/screenplay/scene-heading";
 
 export const DEFAULT_PAGE_TARGET = 110;
 
@@ -15,11 +14,11 @@ export const wholeNumberIn = (typed: string): number | undefined =>
   /^\s*\d+\s*$/.test(typed) ? Number(typed) : undefined;
 
 /** One for each line. Null stands for the usual ones. */
-export function timesOfDayIn(typed: string): readonly string[] | null {
+export function timesOfDayIn(typed: string, usual: readonly string[]): readonly string[] | null {
   const times = typed
     .replace(/[^\p{L}\p{M} \n-]/gu, "")
     .split("\n")
     .map((line) => line.trim())
     .filter(Boolean);
-  return equal(times, timesOfDay) ? null : times;
+  return equal(times, usual) ? null : times;
 }

@@ -144,11 +144,14 @@ export type TimeOfDayClass = ":night" | ":morning" | ":evening" | ":sunrise" | "
 // Safe: the table has exactly these keys.
 const timeClasses = Object.keys(scriptWords.en.classes) as readonly (keyof typeof scriptWords.en.classes)[];
 
-/** English ones also stand within a word, as in "MIDNIGHT". Others don't: "AUBERGE" is no dawn. */
+/** English ones also stand within a word, as in "MIDNIGHT". Others don't: "AUBERGE" is no dawn, nor is "ALBA'S ROOM". */
 const timeWords = Object.values(scriptWords).flatMap((row) =>
   timeClasses.map((name) => {
     const words = `(?:${row.classes[name]})`;
-    return [new RegExp(row === scriptWords.en ? words : `(?<!\\p{L})${words}(?!\\p{L})`, "u"), name] as const;
+    return [
+      new RegExp(row === scriptWords.en ? words : `(?<!\\p{L})${words}(?![\\p{L}'’])`, "u"),
+      name,
+    ] as const;
   }),
 );
 

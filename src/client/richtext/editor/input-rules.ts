@@ -31,15 +31,16 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
 }
 
 /** Whether a quotation is open, and behind which signs one begins when none is. An apostrophe in a word closes none. */
-const quotesIn = ([opening, closing]: readonly [opening: string, closing: string]) => ({
-  '"': {
-    opening,
-    closing,
-    open: new RegExp(`[${opening.trim()}"][^${closing.trim()}]*$`),
-    joint: /[—–\-/:=*_’]$/,
-  },
-  "'": { opening: "‘", closing: "’", open: /‘(?:[^’]|’(?=\p{L}))*$/u, joint: /[—–=]$/ },
-});
+const singleQuotes = { opening: "‘", closing: "’", open: /‘(?:[^’]|’(?=\p{L}))*$/u, joint: /[—–=]$/ };
+
+function doubleQuotes({ quotes: [opening, closing] }: (typeof scriptWords)[ScriptLanguage], plain = "") {
+  // German closes with the sign that opens English quotations, but not behind a space.
+  const begins = plain ? "" : "(?<=^|[\\s\\p{Pd}\\p{Ps}])";
+  const open = new RegExp(`${begins}[${opening.trim()}${plain}][^${closing.trim()}]*$`, "u");
+  return { opening, closing, open, joint: /[—–\-/:=*_’]$/ };
+}
+
+const anyQuotes = Object.values(scriptWords).map((row) => doubleQuotes(row));
 
 /** Words that begin with an apostrophe. One more behind them ends a quotation, but for 'n'. */
 const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|til|cause|\d\ds?)[^\p{L}\d']|n[^\p{L}\d])$/iu;
@@ -54,10 +55,12 @@ const elision = new InputRule(ELISION, (state, [, word = ""], start, end) =>
 
 /** Behind a dash a quotation ends if one is open, and else begins. */
 function smartQuote(language: ScriptLanguage): InputRule {
-  const quotes = quotesIn(scriptWords[language].quotes);
+  const own = doubleQuotes(scriptWords[language], '"');
   return new InputRule(/["']$/, (state, [sign], start, end) => {
-    const { opening, closing, open, joint } = quotes[sign === '"' ? sign : "'"];
     const before = state.doc.textBetween(0, start, "", "\ufffc");
+    // A quotation ends as it began, though its words may have told another language since.
+    const { opening, closing, open, joint } =
+      sign === "'" ? singleQuotes : ([own, ...anyQuotes].find((quotes) => quotes.open.test(before)) ?? own);
     const isOpen = open.test(before);
     // Where a space belongs inside of them, a space before the sign tells nothing.
     const begins =
@@ -87,9 +90,12 @@ function isAbbreviated(before: string): boolean {
   return word.length === 1 ? word !== "I" : abbreviations.has(word.toLowerCase());
 }
 
-/** Whether a sentence goes on behind its sign. In a line that begins with a dash, "Quoi ?" is what somebody says in it. */
+/**
+ * Whether a sentence goes on behind its sign. In a line that begins with a dash, "Quoi ?" is what somebody says in it;
+ * two dashes only tell that somebody was interrupted.
+ */
 const goesOnBehindSign = (before: string): boolean =>
-  /[?!]\s+$/.test(before) ? /^\s*[-–—]/.test(before) : isAbbreviated(before);
+  /[?!]\s+$/.test(before) ? /^\s*[-–—](?!-)/.test(before) : isAbbreviated(before);
 
 /** The letter that was made a capital last, as it was typed, and its place. */
 type Capitalized = { readonly letter: string; readonly at: number } | undefined;

@@ -1,8 +1,8 @@
-import { useApp } from "@client/core/views/view";
+import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { SettingRow } from "@client/ui/displays/SettingRow";
 import { lookup } from "@model/data";
-import { timesOfDay } from "@model/document/screenplay/scene-heading";
+import { scriptWords } from "@model/document/script-words";
 import { timesOfDayIn } from "@model/formats/format-values";
 import { useState } from "react";
 import { useFormat } from "../use-format";
@@ -13,6 +13,7 @@ export function TimesOfDayRow() {
   const [typed, setTyped] = useState<string>();
   const stored = lookup(format.elements, ":scene")?.["times-of-day"];
   const save = (times: readonly string[] | null) => change([[":elements", ":scene", ":times-of-day"], times]);
+  const usual = scriptWords[useQuery(":document/script-language")].times.split("|");
   const label = text("format/times-of-day", "Times of day");
   return (
     <SettingRow label={label} description={text("format.times-of-day/one-per-line", "Add one per line")}>
@@ -27,12 +28,12 @@ export function TimesOfDayRow() {
         rows={5}
         spellCheck={false}
         disabled={disabled}
-        value={typed ?? (stored ?? timesOfDay).join("\n")}
+        value={typed ?? (stored ?? usual).join("\n")}
         onChange={({ target }) => setTyped(target.value)}
         // Saves before the dialog closes.
         onKeyDown={({ key, currentTarget }) => key === "Escape" && currentTarget.blur()}
         onBlur={() => {
-          if (typed !== undefined) save(timesOfDayIn(typed));
+          if (typed !== undefined) save(timesOfDayIn(typed, usual));
           setTyped(undefined);
         }}
       />

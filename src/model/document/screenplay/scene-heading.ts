@@ -10,9 +10,6 @@ export const OMITTED = "OMITTED";
 export const isOmitted = ({ content, ...heading }: Paragraph): boolean =>
   heading["omitted?"] || content?.t.trim().toUpperCase() === OMITTED;
 
-/** The times of day that a script is offered unless it has its own list. */
-export const timesOfDay: readonly string[] = scriptWords.en.times.split("|");
-
 type InteriorExterior = "int" | "ext" | "i/e" | "";
 
 /** Lower case, each with at most one of the spaces that stood around it. */
@@ -64,12 +61,20 @@ export const isTimeOfDay = (text: string): boolean => allTimes.has(wordKey(text)
 /** Whether a text is a marker and nothing else. */
 export const isSceneMarker = (text: string): boolean => BARE_MARKER.test(text.trim().toLowerCase());
 
-const FOREIGN_MARKER = new RegExp(`^(?:${INSIDE}|${OUTSIDE})(?:\\.|\\s?/|\\s(?=.*[-–—]([^-–—]+)$))`);
+const FOREIGN_MARKER = new RegExp(`^(?:${INSIDE}|${OUTSIDE})(\\.|\\s?/|\\s)`);
+const GERMAN_MARKER = new RegExp(`^(?:${scriptWords.de.inside}|${scriptWords.de.outside})\\s`);
 
-/** Without its full stop such a marker is a word like others, unless a time of day ends the line. */
+/**
+ * Without its full stop such a marker is a word like others, unless a time of day ends the line. German capitals need
+ * neither: "AUSSEN WALD".
+ */
 export function beginsWithForeignMarker(line: string): boolean {
-  const match = FOREIGN_MARKER.exec(line.toLowerCase());
-  return match !== null && (match[1] === undefined || isTimeOfDay(match[1]));
+  const text = line.toLowerCase();
+  const end = FOREIGN_MARKER.exec(text)?.[1];
+  if (end === undefined || end.trim()) return end !== undefined;
+  const isInCapitals = line === line.toUpperCase();
+  const isTimeBehind = (separator: RegExp) => isTimeOfDay(text.split(separator).at(-1)!);
+  return isTimeBehind(/[-–—]/) || (isInCapitals && (isTimeBehind(/[\s/,]/) || GERMAN_MARKER.test(text)));
 }
 
 /** Splits a scene heading; with two parts the last one is the time of day, known or not. */
