@@ -37,9 +37,9 @@ const text = [
   line(":general", "By Ann Ash"),
   line(":general", "For Ben"),
   line(":heading-1", marked("Coasts*", [6, 7, { footnote: first.id }]), french("Les côtes")),
-  line(":general", marked("It rises*.", [8, 9, { footnote: citation.id }]), french("Elle monte.")),
+  line(":general", marked("It rises*.", [8, 9, { footnote: citation.id }]), french("Elle monte. ")),
   line(":quote", marked("Mud is patient.", [7, 14, { i: true }])),
-  line(":general", "Later.", { format: { top: 2 }, ...french("") }),
+  line(":general", "Later.", { format: { top: 2 }, ...french(" ") }),
   line(":list-check", "Read on"),
   line(":general", marked("Or not*.", [6, 7, { footnote: second.id }])),
   line(":general", marked("See above*.", [9, 10, { footnote: first.id }])),
@@ -113,7 +113,9 @@ test.each(Object.keys(ways))("a thesis is whole in %s, also half translated", as
     [undefined, "Coasts[1]", "It rises (Ash, 2020)."],
     ["fr", "Les côtes[1]", "Elle monte. (Ash, 2020)"],
   ] as const) {
-    const lines = (await ways[way]!(id)).filter((words) => words.trim() && !isHeading(words));
+    const lines = (await ways[way]!(id))
+      .map((words) => words.trimEnd())
+      .filter((words) => words && !isHeading(words));
     const expected = [
       ...["Tides", "By Ann Ash", "For Ben", heading, sentence, "Mud is *patient*.", "Later.", "☐ Read on"],
       ...["Or not[2].", "See above[1].", "Ash, A. (2020). Why tides. *Coasts*, 3–9."],

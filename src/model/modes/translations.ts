@@ -23,11 +23,12 @@ type TranslationId = string | null | undefined;
 /** What isn't translated yet stays as it is. Footnotes are marked in the original only, so they follow the text. */
 export function translated(paragraph: Paragraph, id: TranslationId): Paragraph {
   const text = id && isTranslatable(paragraph) ? lookup(paragraph.translations, id) : undefined;
-  if (!text?.t) return paragraph;
+  const end = text?.t.trimEnd().length;
+  if (!text || !end) return paragraph;
   const own = footnoteIds([{ content: text }]);
   const content = footnoteIds([paragraph])
     .filter((footnote) => !own.includes(footnote))
-    .reduce((value, footnote) => insertText(value, value.t.length, "*", { footnote }), text);
+    .reduce((value, footnote, index) => insertText(value, end + index, "*", { footnote }), text);
   return { ...paragraph, content };
 }
 
