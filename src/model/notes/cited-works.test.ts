@@ -1,10 +1,11 @@
 import { dictById, newId } from "@model/data";
-import { footnoteCitation, formatCitations } from "@model/document/citations/citations";
+import { type CitationItem, footnoteCitation, formatCitations } from "@model/document/citations/citations";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { Document } from "@model/document/paragraph";
+import { type Document, paragraphById } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { rebaseEnvelope } from "@model/operations/transform";
 import { expect, test } from "vitest";
-import { sourceNameOps } from "./cited-works";
+import { citedWorkOps, sourceNameOps } from "./cited-works";
 import { webpageReference } from "./footnotes";
 import { correctedWork, shownAuthors } from "./source-work";
 
@@ -35,6 +36,20 @@ test("a citation follows the name that a writer gives its source, letter by lett
     return footnoteCitation({ document }, footnote.id, ":apa")?.t;
   });
   expect(citations).toEqual(["(final_v3, n.d., p. 1)", "(T, n.d., p. 1)", "(Tides, n.d., p. 1)"]);
+});
+
+test("two who correct one work at the same time both do so", () => {
+  const reference = webpageReference({
+    csljson: { id: "w", title: "Tides", author: [{ literal: "Unknown" }] },
+  });
+  const state = { document: { "paragraph-order": [], paragraphs: dictById([reference]) } };
+  const [remote, local] = [{ author: "Ash, Ann" }, { year: "2021" }].map((typed) =>
+    citedWorkOps(state, (_, work) => correctedWork(work, typed)),
+  );
+  const { lists } = rebaseEnvelope(remote!, [local!]);
+  const after = applyDocumentOperations(state, [...remote!, ...lists.flat()]);
+  const { metadata } = paragraphById(after, reference.id)!;
+  expect(formatCitations([metadata as CitationItem])).toBe("(Ash, 2021)");
 });
 
 test.each([

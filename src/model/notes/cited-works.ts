@@ -1,8 +1,8 @@
 // Each citation has its own copy of the work, so whatever changes in the work is written into all of them.
-import { getIn, isRecord, values } from "@model/data";
+import { dict, equal, getIn, isRecord, keywordOf, values } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
 import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, type Field, type ParagraphId } from "@model/document/rich-text";
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { Operations } from "@model/outline/beat-ops";
@@ -11,17 +11,30 @@ import { isSourceContent } from "./note-ops";
 
 type Work = Readonly<Record<string, unknown>>;
 
-/** `changed` gives the work with this id as it is now, or nothing where it stays. */
-export function citedWorkOps(state: HoldsDocument, changed: (id: string, work: Work) => unknown): Operations {
-  const operations = [...values(state.document?.paragraphs)].flatMap((paragraph): Operations => {
-    const fields = (["metadata", "zotero-item"] as const).flatMap((field) => {
-      const holder = paragraph[field];
-      const work = getIn(holder, [":csljson"]);
-      const now = isRecord(holder) && isRecord(work) && changed(textAt(work, ":id"), work);
-      return now ? [[field, { ...holder, csljson: now }]] : [];
-    });
-    return fields.length > 0 ? changeFields(paragraph, Object.fromEntries(fields)) : [];
-  });
+/**
+ * `changed` gives the work with this id as it is now, or nothing where it stays. Only what differs is written: a co-writer may
+ * be correcting the rest.
+ */
+export function citedWorkOps(
+  state: HoldsDocument,
+  changed: (id: string, work: Work) => Work | false | undefined,
+): Operations {
+  const operations = [...values(state.document?.paragraphs)].flatMap((paragraph) =>
+    ([":metadata", ":zotero-item"] as const).flatMap((holder): Operations => {
+      const work = getIn(paragraph, [holder, ":csljson"]);
+      const now = isRecord(work) && changed(textAt(work, ":id"), work);
+      if (!now) return [];
+      const names = Object.keys({ ...work, ...now }).filter(
+        (name) => !equal(work[name] ?? null, now[name] ?? null),
+      );
+      const partsOf = (each: Work) =>
+        dict<Field, unknown>(
+          names.map((name) => [[holder, ":csljson", keywordOf(name)], each[name] ?? null]),
+        );
+      const fields = { "paragraph-id": paragraph.id, from: partsOf(work), to: partsOf(now) };
+      return names.length > 0 ? [[":set-fields", fields]] : [];
+    }),
+  );
   return doneEverywhere(operations);
 }
 

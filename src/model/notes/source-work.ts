@@ -88,7 +88,7 @@ function writtenAuthors(typed: string, known: readonly unknown[]): readonly unkn
 export function correctedWork(
   work: unknown,
   { author, year }: { readonly author?: string; readonly year?: string },
-): unknown {
+): Readonly<Record<string, unknown>> {
   const date = year?.trim();
   return {
     ...(isRecord(work) && work),

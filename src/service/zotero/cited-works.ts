@@ -1,4 +1,4 @@
-import { getIn, values } from "@model/data";
+import { getIn, isRecord, values } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
 import { citedWorkOps } from "@model/notes/cited-works";
 import { authorIn, write } from "@service/notes/writing";
@@ -23,12 +23,12 @@ export function mendCitedWorks(service: Service, accountId: string, draftId: str
         }),
       );
       const works = new Map(
-        [...keys].map((key) => {
+        [...keys].flatMap((key) => {
           const work = getIn(mirroredItem(service, accountId, key), [":csljson"]);
-          return [textAt(work, ":id"), work];
+          const id = textAt(work, ":id");
+          return id && isRecord(work) ? [[id, work] as const] : [];
         }),
       );
-      works.delete("");
       return works.size > 0 ? citedWorkOps(state, (id) => works.get(id)) : [];
     });
   } catch (error) {
