@@ -1,4 +1,4 @@
-import { useApp } from "@client/core/views/view";
+import { useApp, useQuery } from "@client/core/views/view";
 import { isInInput } from "@client/core/window/covered";
 import { equal, print } from "@model/data";
 import { Suspense, useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
@@ -21,7 +21,9 @@ function takeInitialFocus(editor: FieldEditor): void {
   editor.focus(focusPos, false);
 }
 
-function Editor(props: FieldProps) {
+function Editor(given: FieldProps) {
+  const disableKeyboardCapitals = Boolean(useQuery(":settings/value", [":edit", ":no-auto-capitalize?"]));
+  const props = { ...given, disableKeyboardCapitals };
   const code = useEditorCode();
   const { dispatch, fieldCommands } = useApp();
   const element = useRef<HTMLDivElement>(null);

@@ -95,6 +95,8 @@ export type FieldProps = TextProps & {
   /** Its first words belong to a sentence that has begun above. */
   readonly goesOn?: boolean | undefined;
   readonly disableBrowserSpellcheck?: boolean;
+  /** A keyboard on the screen begins no sentence with a capital by itself. */
+  readonly disableKeyboardCapitals?: boolean;
   /** The caret moves and text can be copied, but nothing changes. */
   readonly disableKeys?: boolean;
   readonly isDrunkMode?: boolean;

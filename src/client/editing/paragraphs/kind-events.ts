@@ -139,8 +139,11 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
   const offset = Math.max(0, Math.min(text.length, before + shift));
 
   const skill = [":tabbed", oldKind] as const;
+  // On touch screens two spaces, which go with the change, do what Tab does.
   const learns =
-    payload["tabbed?"] && (oldKind === ":action" || oldKind === ":character") && !hasSkill(state, skill);
+    (payload["tabbed?"] || payload["clear?"]) &&
+    (oldKind === ":action" || oldKind === ":character") &&
+    !hasSkill(state, skill);
   return mergeEffects(
     isChanged
       ? {

@@ -248,7 +248,13 @@ export class FieldEditor {
     const isNewlyAnalysed = props.pages?.length && before.lines !== props.lines && !this.isAheadOfAnalysis;
     if (isNewlyAnalysed || !equal(before.pages, props.pages))
       commands.push(this.replacingPageBreaks(this.presentPages()));
-    const looks = ["label", "placeholder", "disableKeys", "disableBrowserSpellcheck"] as const;
+    const looks = [
+      "label",
+      "placeholder",
+      "disableKeys",
+      "disableBrowserSpellcheck",
+      "disableKeyboardCapitals",
+    ] as const;
     if (commands.length === 0 && looks.every((key) => before[key] === props[key])) return;
     // Drawing puts the browser's caret back to where the editor knows it.
     this.readSelection();
@@ -294,11 +300,12 @@ export class FieldEditor {
   }
 
   private attributes({ doc }: EditorState): Record<string, string> {
-    const { label, placeholder, disableBrowserSpellcheck, disableKeys } = this.props;
+    const { label, placeholder, disableKeys } = this.props;
     return {
       role: "textbox",
       "aria-label": label ?? placeholder ?? "Text",
-      spellcheck: String(!disableBrowserSpellcheck),
+      ...(this.props.disableBrowserSpellcheck && { spellcheck: "false" }),
+      ...(this.props.disableKeyboardCapitals && { autocapitalize: "off" }),
       ...(disableKeys && { "aria-readonly": "true" }),
       ...(placeholder && { "aria-placeholder": placeholder }),
       ...(placeholder && doc.content.size === 0 && { "data-placeholder": placeholder }),

@@ -6,7 +6,12 @@ import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
 import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
 import { IndentTools } from "@client/editing/toolbar/IndentTools";
 import { SelectionEndTools } from "@client/editing/toolbar/SelectionEndTools";
-import { ClipboardButtons, CommentButton, useMayComment } from "@client/editing/toolbar/selection-tools";
+import {
+  ClipboardButtons,
+  CommentButton,
+  InsertButton,
+  useMayComment,
+} from "@client/editing/toolbar/selection-tools";
 import { Groups, keepCaret } from "@client/editing/toolbar/Tool";
 import { ElementMenuTool } from "@client/page/paragraphs/ElementMenu";
 import { LinkButton } from "@client/ui/buttons/buttons";
@@ -64,6 +69,8 @@ export function NarrowWritingBars() {
         <FormatBar>
           <FormatButtons withPalette noUpperCase={isNote || isDocument} />
           <ClipboardButtons noStash={isStash} />
+          {(isNote || (isDocument && !isStash)) && <InsertButton what="image" />}
+          {isDocument && !isNote && !isStash && <InsertButton what="footnote" />}
           <CommentButton />
         </FormatBar>
       )}

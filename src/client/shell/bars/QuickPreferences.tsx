@@ -99,12 +99,28 @@ function Zoom() {
   );
 }
 
+/** The page of a narrow window has no room for it. */
+function WordCountRow() {
+  const { text } = useApp();
+  const count = useQuery(":analysis/word-count") ?? 0;
+  return (
+    <div className="preference">
+      {text("settings/word-count", "Word count")}
+      <span>{new Intl.NumberFormat().format(count)}</span>
+    </div>
+  );
+}
+
 /** About what only a wide window shows. */
 function WideRows() {
   const { text } = useApp();
   const breaks = useCondensedBreaks();
   return (
     <>
+      <SwitchRow
+        label={text("settings/word-count", "Word count")}
+        {...useAccountFlag([":show-word-count?"])}
+      />
       <SwitchRow
         label={text("settings/popup-palette", "Popup formatting palette")}
         {...useAccountFlag([":edit", ":popup-format-palette?"])}
@@ -171,11 +187,7 @@ export function QuickPreferences() {
         {text("settings/script-font", "Script font")}
         <FontSelect />
       </div>
-      <SwitchRow
-        label={text("settings/word-count", "Word count")}
-        {...useAccountFlag([":show-word-count?"])}
-      />
-      {!isNarrow && <WideRows />}
+      {isNarrow ? <WordCountRow /> : <WideRows />}
       <SwitchRow
         label={text("settings/auto-capitalize", "Auto capitalize")}
         {...useAccountFlag([":edit", ":no-auto-capitalize?"], { isNegated: true })}

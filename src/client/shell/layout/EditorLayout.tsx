@@ -141,7 +141,6 @@ function EditorLayout() {
   const isInProduction = useQuery(":production/mode-open?");
   const isRendered = useQuery(":page/rendered?");
   const hasLeftSidebar = useSidebar("sidebar")?.isFloating === false;
-  const isResizing = useQuery(":aux-view")?.["resizing?"];
   const body = useOtherBody();
   const hasDocument = useQuery(":document/loaded?");
   const isReadonly =
@@ -169,8 +168,6 @@ function EditorLayout() {
         hasLeftSidebar && "has-left-sidebar",
       )}
       onMouseDown={press}
-      onMouseMove={isResizing ? ({ clientX: x }) => dispatch(event(":notes/resizing", { x })) : undefined}
-      onMouseUp={isResizing ? () => dispatch(event(":notes/resize-stop")) : undefined}
     >
       {isMerge ? (
         <Placed at="merge/workspace" />

@@ -7,7 +7,7 @@ import { SelectionKeys } from "@client/selection/SelectionKeys";
 import { useKeptPlace, usePlaceName } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import { isUuid } from "@model/data";
-import { type MouseEvent, type ReactNode, useCallback } from "react";
+import { type ReactNode, useCallback } from "react";
 import { Backlinks } from "../backlinks/Backlinks";
 import { FootnotesView } from "../footnotes/FootnotesView";
 import type { ShownId } from "../state";
@@ -83,15 +83,19 @@ export function SidePanel() {
   const { dispatch } = useApp();
   const id = useQuery(":notes/selected");
   const isBoardShown = useQuery(":ui/toggled?", ":outline/board?");
-  const startResizing = (press: MouseEvent) => {
-    press.preventDefault();
-    dispatch(event(":notes/resize-start", { x: press.clientX }));
-  };
   if (!id) return null;
   return (
     <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the width is a matter of the pointer alone */}
-      <div className="note-edge" onMouseDown={startResizing} />
+      <div
+        className="note-edge"
+        onPointerDown={(press) => {
+          press.preventDefault();
+          press.currentTarget.setPointerCapture(press.pointerId);
+          dispatch(event(":notes/resize-start", { x: press.clientX }));
+        }}
+        onPointerMove={({ buttons, clientX: x }) => buttons > 0 && dispatch(event(":notes/resizing", { x }))}
+        onLostPointerCapture={() => dispatch(event(":notes/resize-stop"))}
+      />
       <NotePanel id={id} place="side" />
       {isBoardShown && <PageStandIn />}
     </>

@@ -4,7 +4,7 @@ import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { devices, type Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, sees, writable } from "./gestures";
+import { button, patient, press, sees, writable } from "./gestures";
 import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
@@ -77,4 +77,27 @@ test("by finger one marks a day off and splits a strip", async () => {
   await menu.tap();
   await chooseByFinger(page, "Split strip");
   await expect.poll(() => strips.count(), patient).toBe(2);
+});
+
+test("on a phone two spaces are learnt as Tab is, and nothing corrects whoever has switched that off", async () => {
+  const page = await writer.open("/", devices["Pixel 7"]);
+  await page.goto(`/drafts/${await writer.newDraft([[":action", "Fog."]])}`);
+  await sees(page, "Fog.");
+  await button(page, "Settings").tap();
+  for (const name of ["Auto capitalize", "Spellcheck"]) await page.getByRole("switch", { name }).tap(patient);
+  await button(page, "Settings").tap();
+
+  await page.getByText("Fog.").tap();
+  const field = page.locator("[contenteditable=true]:focus");
+  await field.waitFor(patient);
+  expect(await field.getAttribute("autocapitalize")).toBe("off");
+  expect(await page.evaluate(() => document.body.spellcheck)).toBe(false);
+  await press(page, "End", "Enter");
+  const hint = page.locator(".typing-hint");
+  await hint.getByText("Double Space →").waitFor(patient);
+  // To a name, and back to a line that needs no hint any more.
+  await press(page, "Space", "Space");
+  await hint.getByText("← Double Space").waitFor(patient);
+  await press(page, "Space", "Space");
+  await hint.waitFor({ state: "detached" });
 });
