@@ -2,7 +2,11 @@
 
 /** Chinese and Japanese have no spaces, and their lines are broken anywhere. */
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\uff01-\uff65]`;
-const FIRST_WORD = new RegExp(String.raw`^(?:${UNSPACED}|\S+)`, "u");
+/** With the signs that French parts from it by a space, at which no line ends. */
+const FIRST_WORD = new RegExp(
+  String.raw`^(?:${UNSPACED}|(?:«\s)?\S+(?:\s[?!:;»][^\s\p{L}\p{N}]*(?!\S))*)`,
+  "u",
+);
 const INSIDE_UNSPACED = new RegExp(`${UNSPACED}\n${UNSPACED}`, "u");
 
 export const firstWord = (text: string): string => FIRST_WORD.exec(text)?.[0] ?? "";
