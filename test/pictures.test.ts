@@ -41,15 +41,14 @@ const pasteHtml = (page: Page, plain: string, html: string) =>
     { "text/html": html, "text/plain": plain },
   );
 
-const pasteFiles = (page: Page, ...names: readonly string[]) =>
+const pasteFile = (page: Page) =>
   page.locator(".paragraph-text:focus").evaluate(
-    (field, [given, bytes]) => {
+    (field, bytes) => {
       const clipboardData = new DataTransfer();
-      for (const name of given)
-        clipboardData.items.add(new File([new Uint8Array(bytes)], name, { type: "image/gif" }));
+      clipboardData.items.add(new File([new Uint8Array(bytes)], "a.gif", { type: "image/gif" }));
       field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
     },
-    [names, [...onePixel]] as const,
+    [...onePixel],
   );
 
 test("pasted pictures are kept with the script; one that fails can be tried again or removed", async () => {
@@ -135,7 +134,7 @@ test("a picture that is copied with its caption alone comes in with it", async (
     ]);
 });
 
-test("who no longer waits for pictures writes on, and they come in later", async () => {
+test("who no longer waits for a picture writes on, and it comes in later", async () => {
   const draft = await writer.newDraft([
     [":general", "One"],
     [":general", "Two"],
@@ -149,19 +148,18 @@ test("who no longer waits for pictures writes on, and they come in later", async
     await route.continue();
   });
   await typeAtEndOf(page, "Two", "");
-  await pasteFiles(page, "a.gif", "b.gif");
+  await pasteFile(page);
   await page.getByText("Adding image").waitFor();
   await button(page, "Close").click();
   await page.keyboard.type(" and a ha");
   arrive();
-  await page.locator(".paragraph-image").nth(1).waitFor(patient);
+  await page.locator(".paragraph-image").waitFor(patient);
   await page.keyboard.type("lf");
   await expect
     .poll(() => writer.texts(draft), patient)
     .toEqual([
       [":general", "One"],
       [":general", "Two and a half"],
-      [":image", ""],
       [":image", ""],
       [":general", ""],
     ]);
@@ -200,7 +198,7 @@ test("a picture or a paste whose writer has gone on to another draft waits to be
     await route.continue();
   });
   await page.locator("[data-text-of]", { hasText: "Waves" }).click();
-  await pasteFiles(page, "a.gif");
+  await pasteFile(page);
   await page.getByText("Adding image").waitFor();
   await page.evaluate(() => history.go(-2));
   await page.waitForURL(`/drafts/${other}`);

@@ -118,7 +118,7 @@ export const fieldPasteHandler =
     const pasted = readClipboard(data);
     const { text, kind } = pasted;
     const line = text.replace(/^\s*\n|\n\s*$/g, "");
-    const [file, ...more] = data.files;
+    const [file] = data.files;
     const isFile = file && line.trim() === "";
     const isSeveral =
       pasted.paragraphs ||
@@ -130,13 +130,7 @@ export const fieldPasteHandler =
       dispatch(event(":paste", { ...pasted, ...place, selection: { offset: from, length: to - from } }));
     } else if (isFile) {
       const { "order-path": path, "paragraph-id": id } = place;
-      const upload = {
-        "image-file": file,
-        "mime-type": file.type,
-        "more-files": more,
-        "order-path": path,
-        "paragraph-id": id,
-      };
+      const upload = { "image-file": file, "mime-type": file.type, "order-path": path, "paragraph-id": id };
       dispatch(event(":image/prep-upload", upload));
     } else if (from < to && /^https?:\/\/\S+$/.test(line.trim())) {
       dispatch(event(":focus/format", { link: line.trim() }));

@@ -215,10 +215,6 @@ declare module "@client/core/loop/events" {
     ":images/add": null;
     ":image/prep-upload": {
       readonly "image-file"?: File | null;
-      /** They follow it, one after the other. */
-      readonly "more-files"?: readonly File[];
-      /** It is one of those, and the spinner of the first is there or was closed. */
-      readonly "follows?"?: boolean;
       readonly "mime-type"?: string;
       readonly "order-path": OrderPath;
       readonly "paragraph-id": ParagraphId;

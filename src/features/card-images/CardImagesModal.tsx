@@ -53,7 +53,7 @@ function Gallery({ card, bibleId, isWritable }: GalleryProps) {
   const ids = pictureIds(card);
   const columns = Math.min(ids.length + 1, MOST_COLUMNS);
   const chooser = isWritable && (
-    <ImageUpload several className="card-images-chooser" onUpload={upload}>
+    <ImageUpload className="card-images-chooser" onUpload={upload}>
       {text("board/drop-images", "Drop images here to upload")}
     </ImageUpload>
   );
@@ -97,9 +97,9 @@ function CardImages({ info }: { readonly info: CardImagesInfo }) {
   const drop = (drag: DragEvent) => {
     keepDrag(drag);
     setIsOver(false);
-    for (const file of isWritable ? drag.dataTransfer.files : [])
-      if (imageTypes.has(file.type))
-        dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
+    const [file] = drag.dataTransfer.files;
+    if (isWritable && file && imageTypes.has(file.type))
+      dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
   };
   const name = (card?.kind === ":production/tagging" ? card.content : card?.title)?.t ?? "";
   const title = text("board/images-for", "Images for %1", [name]);

@@ -220,15 +220,4 @@ describe("a new script", () => {
       { file: files[2], params: { title: "V1.2", "project-id": p1, "folder-id": outer } },
     ]);
   });
-
-  test("is not made of what is dropped on an open text, which takes all pictures", () => {
-    const page = desk(topic(":drafts", "d1" as never), { app: "plumetta" });
-    const files = ["a.png", "b.docx", "c.png"].map(
-      (name) => new File([""], name, { type: name.endsWith("png") ? "image/png" : "" }),
-    );
-    page.dispatch(event(":import/drop-files", { "ok?": true, files }));
-    const dropped = page.events().find(([id]) => id === ":notes/drop-file");
-    expect(dropped?.[1]).toMatchObject({ file: files[0], "more-files": [files[2]] });
-    expect(page.notices()).toContain('Not imported: "b.docx".');
-  });
 });

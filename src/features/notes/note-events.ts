@@ -43,8 +43,6 @@ declare module "@client/core/loop/events" {
     ":notes/open-or-create-style": null;
     ":notes/drop-file": {
       readonly file?: File;
-      /** Dropped with it. A text takes all pictures. */
-      readonly "more-files"?: readonly File[];
       readonly "mime-type"?: string;
       readonly "order-path"?: OrderPath | undefined;
       readonly "paragraph-id"?: ParagraphId | undefined;
@@ -134,28 +132,24 @@ handle(":notes/open-or-create-style", ({ state }) =>
   openOrCreate(styleGuideNote(state)?.id, event(":notes/create", { title: "STYLE", focus: ":content" })),
 );
 
-handle(
-  ":notes/drop-file",
-  (context, { file, "more-files": more = [], "mime-type": type = "", "order-path": path, ...place }) => {
-    const { state } = context;
-    if (!file || !mayWrite(state)) return;
-    const target =
-      place["paragraph-id"] ?? (path && place["at-end?"] ? orderIds(state, path).at(-1) : undefined);
-    if (imageTypes.has(type) && path && target) {
-      const upload = {
-        "image-file": file,
-        "mime-type": type,
-        "more-files": more,
-        "order-path": path,
-        "paragraph-id": target,
-      };
-      return { "dispatch-after": [event(":image/prep-upload", upload)] };
-    }
-    if (type === "application/pdf" && isDocumentFlavour(state))
-      return { "dispatch-after": [event(":sources/upload-file", { file })] };
-    return { dispatch: [unsupportedFile(context, file)] };
-  },
-);
+handle(":notes/drop-file", (context, { file, "mime-type": type = "", "order-path": path, ...place }) => {
+  const { state } = context;
+  if (!file || !mayWrite(state)) return;
+  const target =
+    place["paragraph-id"] ?? (path && place["at-end?"] ? orderIds(state, path).at(-1) : undefined);
+  if (imageTypes.has(type) && path && target) {
+    const upload = {
+      "image-file": file,
+      "mime-type": type,
+      "order-path": path,
+      "paragraph-id": target,
+    };
+    return { "dispatch-after": [event(":image/prep-upload", upload)] };
+  }
+  if (type === "application/pdf" && isDocumentFlavour(state))
+    return { "dispatch-after": [event(":sources/upload-file", { file })] };
+  return { dispatch: [unsupportedFile(context, file)] };
+});
 
 const CHOSEN_TEMPLATE = ":notes/append-template-id";
 

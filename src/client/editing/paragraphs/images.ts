@@ -2,7 +2,7 @@ import { withEntry } from "@client/core/channels/backend-request";
 import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import { effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
-import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
@@ -29,7 +29,6 @@ type Place = {
   readonly "order-path": OrderPath;
   /** The picture takes the place of that paragraph's own. */
   readonly "replace?"?: boolean;
-  readonly "more-files"?: readonly File[];
 };
 
 declare module "@client/core/state/state" {
@@ -139,23 +138,12 @@ export const addingPicture = ({ text }: Pick<HandlerContext, "text">) =>
     "close-event": event(":spinner/stop"),
   });
 
-/** The next of several pictures; false without one. */
-const uploadOf = (files: readonly File[], place: Omit<Events[":image/prep-upload"], "image-file">) =>
-  files.length > 0 &&
-  event(":image/prep-upload", {
-    ...place,
-    "image-file": files[0]!,
-    "mime-type": files[0]!.type,
-    "more-files": files.slice(1),
-  });
-
 /** What the text doesn't take. A script or document becomes one of its own elsewhere. */
-export const unsupportedFile = ({ text }: HandlerContext, { name, type }: File): AppEvent =>
-  warning(
-    isScriptFile(name)
-      ? text("image/import-on-desk", "This text takes no such file. Drop it on the desk to import it.")
-      : text("image/not-supported", "%1 not supported", [type || name]),
-  );
+export function unsupportedFile({ text }: HandlerContext, { name, type }: File): AppEvent {
+  const refusal = text("image/not-supported", "%1 not supported", [type || name]);
+  const way = text("image/import-on-desk", "Drop this file on the desk to import it.");
+  return warning(isScriptFile(name) ? `${refusal}. ${way}` : refusal);
+}
 
 handle(":image/prep-upload", (context, payload) => {
   const {
@@ -164,26 +152,21 @@ handle(":image/prep-upload", (context, payload) => {
     "paragraph-id": id,
     "order-path": path,
     "replace?": replaces,
-    "more-files": more = [],
   } = payload;
   const endDrag = [event(":paragraphs/drag-over-file", { "leave?": true }), event(":image/close-drop-box")];
   if (!file) return { dispatch: endDrag };
   // Among cards it would be a card itself.
-  if (!imageTypes.has(type) || !takesPictures(path)) {
-    const next = takesPictures(path) && uploadOf(more, payload);
-    return { dispatch: [...endDrag, unsupportedFile(context, file), ...eventList(next)] };
-  }
+  if (!imageTypes.has(type) || !takesPictures(path))
+    return { dispatch: [...endDrag, unsupportedFile(context, file)] };
   const refused = offlineRefusal(context);
   if (refused) return mergeEffects({ dispatch: endDrag }, refused);
   const then = event(":image/uploaded", {
     "after-paragraph-id": id,
     "order-path": path,
     "replace?": replaces,
-    "more-files": more,
   });
-  const spinner = payload["follows?"] ? [] : [addingPicture(context)];
   return {
-    "dispatch-first": [event(":text-format-menu/close"), ...endDrag, ...spinner],
+    "dispatch-first": [event(":text-format-menu/close"), ...endDrag, addingPicture(context)],
     "resize-image": {
       "image-file": file,
       then: event(":image/upload", { then }),
@@ -233,12 +216,12 @@ handle(":image/prepare-failed", (context, payload) => ({
 const showPicture = (paragraph: Paragraph, imageId: string, size: Pixels) =>
   setFieldsOp(paragraph, [":image-id", imageId], [":dims-px", size], [":dims-printed", imagePrintSize(size)]);
 
-handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-path": path, ...asked }) => {
+handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-path": path, ...place }) => {
   const { state } = context;
-  const { "after-paragraph-id": above, "more-files": files = [] } = asked;
+  const above = place["after-paragraph-id"];
   const stop = { "dispatch-first": [event(":spinner/stop")] };
   const ids = orderIds(state, path);
-  const replaced = asked["replace?"] && paragraphById(state, above);
+  const replaced = place["replace?"] && paragraphById(state, above);
   // The paragraph may have gone while the picture was on its way, or stand elsewhere by now.
   const isThere = ids.includes(above);
   const anchor = replaced || paragraphById(state, isThere ? above : ids.at(-1));
@@ -256,10 +239,8 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
   const staysInText = next !== undefined && takesCaret(next);
   const isClosed = state.ui?.spinner?.["modal?"] === false;
   const line = newParagraph(defaultKind(state, path));
-  const place = { "order-path": path, "paragraph-id": picture.id, "follows?": true };
-  const following = uploadOf(files, place);
   return mergeEffects(
-    following ? { dispatch: [following] } : stop,
+    stop,
     insertParagraphsAfter(state, {
       "after-paragraph-id": (isBegun ? neighbourOf(state, path, anchor.id, ":up") : anchor)?.id ?? null,
       paragraphs: staysInText ? [picture] : [picture, line],

@@ -21,6 +21,15 @@ declare module "@model/document/paragraph" {
 
 type Props = { readonly orderPath: OrderPath; readonly paragraph: Paragraph; readonly isReadOnly?: boolean };
 
+export const uploadEvent = (orderPath: OrderPath, id: Paragraph["id"], file: File, replaces = false) =>
+  event(":image/prep-upload", {
+    "image-file": file,
+    "mime-type": file.type,
+    "order-path": orderPath,
+    "paragraph-id": id,
+    "replace?": replaces,
+  });
+
 const toolOf = (label: string) => ({ size: 16, keepFocus: true, tooltip: label, "aria-label": label });
 
 function RemoveButton({ orderPath, paragraph: { id } }: Props) {
@@ -38,9 +47,6 @@ function MissingPicture(props: Props) {
   const { orderPath, paragraph, isReadOnly } = props;
   const { id } = paragraph;
   const { dispatch, text } = useApp();
-  const place = { "order-path": orderPath, "paragraph-id": id, "replace?": true };
-  const choose = (file: File) =>
-    dispatch(event(":image/prep-upload", { ...place, "image-file": file, "mime-type": file.type }));
   return (
     <div className="image-failed">
       <span className="flex-cc gap1 muted">
@@ -66,7 +72,10 @@ function MissingPicture(props: Props) {
               </span>
             </>
           )}
-          <ImageUpload className="primary medium pointer" onUpload={choose}>
+          <ImageUpload
+            className="primary medium pointer"
+            onUpload={(file) => dispatch(uploadEvent(orderPath, id, file, true))}
+          >
             {text("paragraph.image/choose", "Click here to choose an image")}
           </ImageUpload>
           <div className="image-menu">

@@ -6,6 +6,7 @@ import { keepDrag, staysInside } from "@client/ui/lists/drags";
 import { isUuid } from "@model/data";
 import { type DragEvent, useState } from "react";
 import type { AtParagraph } from "../places";
+import { uploadEvent } from "./ImageParagraph";
 
 export const STASH_DRAG_TYPE = "kst-stash";
 
@@ -39,21 +40,14 @@ export function useParagraphDrops({ id, orderPath }: AtParagraph, isDocument: bo
     keepDrag(drag);
     setHovering(undefined);
     const data = drag.dataTransfer;
-    const [file, ...more] = data.files;
+    const [file] = data.files;
     const stashId = data.getData(STASH_DRAG_TYPE);
     const isFromOutline = data.types.includes("kst-nav-beat");
     const dropped = eventList(
       isDocument &&
         data.getData("kst-citation") !== "" &&
         event(":citations/drop", { "paragraph-id": id, offset: hovering.offset }),
-      file &&
-        event(":image/prep-upload", {
-          "image-file": file,
-          "mime-type": file.type,
-          "more-files": more,
-          "order-path": orderPath,
-          "paragraph-id": id,
-        }),
+      file && uploadEvent(orderPath, id, file),
       isUuid(stashId) &&
         event(":stash/return", { "stash-id": stashId, "order-path": orderPath, "after-paragraph-id": id }),
       (isFromOutline || data.getData("kst-kind") === "beat") &&

@@ -15,8 +15,6 @@ type ImageUploadProps = {
   readonly id?: string | undefined;
   readonly accept?: string | undefined;
   readonly disabled?: boolean | undefined;
-  /** Each of several files is uploaded, as into a gallery. */
-  readonly several?: boolean | undefined;
   /** Files are only chosen, not dropped. */
   readonly noDrop?: boolean | undefined;
   readonly className?: string | undefined;
@@ -67,9 +65,9 @@ export function ImageUpload(props: ImageUploadProps) {
     if (!takesDrops) return;
     dispatch(event(":ui/toggle-off", { flag }));
     const files = [...drag.dataTransfer.files];
-    const images = files.filter((file) => isAccepted(file, accept));
-    for (const image of props.several ? images : images.slice(0, 1)) upload(image);
-    if (images.length === 0 && files.length > 0) {
+    const image = files.find((file) => isAccepted(file, accept));
+    if (image) upload(image);
+    else if (files.length > 0) {
       const message = text("images/not-accepted", "This kind of file can't be used here.");
       dispatch(event(":notifications/show", { kind: ":warn", message, "disappear-after": 3000 }));
     }
@@ -93,11 +91,11 @@ export function ImageUpload(props: ImageUploadProps) {
         id={id}
         type="file"
         accept={accept}
-        multiple={props.several}
         disabled={disabled}
         aria-label={props["aria-label"]}
         onChange={({ target }) => {
-          for (const file of target.files ?? []) upload(file);
+          const file = target.files?.[0];
+          if (file) upload(file);
           // The same file can be chosen again, as after an upload that failed.
           target.value = "";
         }}

@@ -6,7 +6,6 @@ import { type AppEvent, type Events, event, type HandlerContext, handle } from "
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { ProjectId } from "@client/core/records/script-records";
 import { selectionFocusId, selectionOrderPath } from "@client/core/state/accessors";
-import { imageTypes } from "@client/editing/paragraphs/images";
 import { equal, getIn } from "@model/data";
 import { extensionOf, isScriptFile, scriptExtensions } from "@model/files/import/file-names";
 import { serviceFacts } from "@model/product/service-facts";
@@ -91,22 +90,15 @@ function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): E
   if (!file) return refused(text("desk/invalid-files", "Invalid files for import"));
 
   if (isForDocument) {
-    // The text takes all pictures, and one of the others.
-    const pictures = items.filter(({ type }) => imageTypes.has(type));
-    const taken = pictures.includes(file) ? pictures : [file];
     const id = selectionFocusId(state);
     const order = orderPath && getIn(state, orderPath);
     if (id && Array.isArray(order) && !order.includes(id)) return {};
     const place = { "paragraph-id": id ?? undefined, "order-path": orderPath ?? undefined, "at-end?": !id };
     return {
       dispatch: [
-        event(":notes/drop-file", {
-          file,
-          "more-files": taken.slice(1),
-          "mime-type": file.type,
-          ...place,
-        }),
-        ...leftOut(context, drop.files, taken).map((message) => warning(message, 10_000)),
+        event(":notes/drop-file", { file, "mime-type": file.type, ...place }),
+        // The text takes one.
+        ...leftOut(context, drop.files, [file]).map((message) => warning(message, 10_000)),
       ],
     };
   }

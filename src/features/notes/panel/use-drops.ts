@@ -14,6 +14,7 @@ type Target = {
   readonly afterId?: ParagraphId;
 };
 
+/** Of several files only the first is taken. */
 export function useDrops({ takesFiles, orderPath, afterId }: Target) {
   const { dispatch } = useApp();
   const [isOver, setIsOver] = useState(false);
@@ -29,7 +30,7 @@ export function useDrops({ takesFiles, orderPath, afterId }: Target) {
     setIsOver(false);
     if (!isWanted(drag)) return;
     keepDrag(drag);
-    const [file, ...more] = drag.dataTransfer.files;
+    const [file] = drag.dataTransfer.files;
     const place = { "order-path": orderPath, "at-end?": !afterId };
     dispatch(
       orderPath && drag.dataTransfer.types.includes(CITATION)
@@ -38,13 +39,7 @@ export function useDrops({ takesFiles, orderPath, afterId }: Target) {
             "order-path": orderPath,
             "after-paragraph-id": afterId,
           })
-        : event(":notes/drop-file", {
-            ...place,
-            file,
-            "more-files": more,
-            "mime-type": file?.type,
-            "paragraph-id": afterId,
-          }),
+        : event(":notes/drop-file", { ...place, file, "mime-type": file?.type, "paragraph-id": afterId }),
     );
   };
   const leave = (drag: DragEvent) => staysInside(drag) || setIsOver(false);

@@ -186,9 +186,9 @@ function useElementDrops({ id, list }: Props) {
     onDrop(drag: DragEvent) {
       keepDrag(drag);
       setHasFile(false);
-      const files = [...drag.dataTransfer.files];
-      for (const file of files) dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
-      if (files.length === 0) dispatch(event(":outline.world/drop", { "to-id": id }));
+      const [file] = drag.dataTransfer.files;
+      if (file) dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
+      else dispatch(event(":outline.world/drop", { "to-id": id }));
     },
   };
   return { hasFile, handlers };

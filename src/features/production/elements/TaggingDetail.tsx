@@ -39,7 +39,7 @@ function Pictures({ tagging }: OfTagging) {
         />
       ))}
       {mayWrite && (
-        <ImageUpload several noDrop className="picture-zone" disabled={!isAccepting} onUpload={upload}>
+        <ImageUpload noDrop className="picture-zone" disabled={!isAccepting} onUpload={upload}>
           {isUploading
             ? text("breakdown/uploading", "Uploading image…")
             : text("breakdown/drop-images", "Drop images here to upload")}

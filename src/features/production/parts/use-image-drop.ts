@@ -1,7 +1,7 @@
 import { keepDrag, staysInside } from "@client/ui/lists/drags";
 import { type DragEvent, useState } from "react";
 
-/** Makes an element take the files that are dropped on it. */
+/** Makes an element take the first file that is dropped on it. */
 export function useImageDrop(isAccepting: boolean, onFile: (file: File) => void) {
   const [isOver, setIsOver] = useState(false);
   const reach = (drag: DragEvent) => {
@@ -15,11 +15,11 @@ export function useImageDrop(isAccepting: boolean, onFile: (file: File) => void)
     onDragOver: reach,
     onDragLeave: (drag: DragEvent) => staysInside(drag) || setIsOver(false),
     onDrop(drop: DragEvent) {
-      const files = [...drop.dataTransfer.files];
+      const [file] = drop.dataTransfer.files;
       setIsOver(false);
-      if (files.length === 0) return;
+      if (!file) return;
       keepDrag(drop);
-      if (isAccepting) for (const file of files) onFile(file);
+      if (isAccepting) onFile(file);
     },
   };
   return { isOver, handlers };

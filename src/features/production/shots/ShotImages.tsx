@@ -73,7 +73,7 @@ export function ShotImages({ shot }: { readonly shot: Shot }) {
       <div className="production-row">
         <h3>{text("images", "Images")}</h3>
         {mayWrite && images.length > 0 && (
-          <ImageUpload several noDrop tooltip={label} aria-label={label} onUpload={upload}>
+          <ImageUpload noDrop tooltip={label} aria-label={label} onUpload={upload}>
             {icon}
           </ImageUpload>
         )}
@@ -87,7 +87,7 @@ export function ShotImages({ shot }: { readonly shot: Shot }) {
           <Tile key={image["image-id"]} shot={shot} image={image} />
         ))}
         {images.length === 0 && mayWrite && (
-          <ImageUpload several noDrop className="picture-zone" onUpload={upload}>
+          <ImageUpload noDrop className="picture-zone" onUpload={upload}>
             {icon}
             {label}
           </ImageUpload>

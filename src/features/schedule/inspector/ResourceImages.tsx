@@ -41,12 +41,7 @@ export function ResourceImages({ resource: { id, images } }: OfResource) {
       flag={flag}
       tools={
         mayWrite && (
-          <ImageUpload
-            several
-            onUpload={upload}
-            disabled={isUploading}
-            className="flex-c gap1 f8 muted pointer"
-          >
+          <ImageUpload onUpload={upload} disabled={isUploading} className="flex-c gap1 f8 muted pointer">
             <Icon icon=":phosphor/upload-simple" size={14} />
             {text("upload", "Upload")}
           </ImageUpload>
@@ -54,7 +49,6 @@ export function ResourceImages({ resource: { id, images } }: OfResource) {
       }
     >
       <ImageUpload
-        several
         id={`resource-images-upload-${id}`}
         onUpload={upload}
         disabled={!mayWrite || isUploading}
