@@ -60,6 +60,7 @@ test.each([
   [{ author: "" }, "(Tides, 2020)", ""],
   [{ year: "1999" }, "(Reed, 1999)", "Reed, Tom"],
   [{ year: "" }, "(Reed, n.d.)", "Reed, Tom"],
+  [{ year: "in press" }, "(Reed, in press)", "Reed, Tom"],
 ])("a work that is corrected by %o is cited so", (typed, citation, authors) => {
   const work = {
     title: "Tides",

@@ -41,6 +41,7 @@ export type Source = {
   /** Of a work that has no authors. */
   readonly areEditors: boolean;
   readonly title: string;
+  /** Or "in press", as the work has it. */
   readonly year: string;
 };
 
@@ -71,7 +72,7 @@ const styles: Readonly<Record<string, Style>> = {
     labelsPages: false,
     hasYear: true,
     quotes: [":part", ":page", ":thesis"],
-    cite: (who, year, place) => joined(", ", joined(year.startsWith("n.d.") ? ", " : " ", who, year), place),
+    cite: (who, year, place) => joined(", ", joined(/^\d/.test(year) ? " " : ", ", who, year), place),
   },
   ":mla": {
     and: "and",
@@ -127,7 +128,7 @@ export function readSource(item: unknown): Source {
     people,
     areEditors: authors.length === 0 && people.length > 0,
     title: withoutTags(textAt(item, ":title-short") || textAt(item, ":title")),
-    year: textAt(item, ":issued", ":date-parts", 0, 0) || (/\d{4}/.exec(date)?.[0] ?? "n.d."),
+    year: textAt(item, ":issued", ":date-parts", 0, 0) || /\d{4}/.exec(date)?.[0] || date || "n.d.",
   };
 }
 
@@ -202,7 +203,7 @@ function distinctNames(source: Source, alike: Alike, style: Style): readonly [st
   if (index < 0) return [who, source.year];
   if (!style.hasYear) return [joined(", ", who, citedTitle(source, style)), source.year];
   const letter = String.fromCharCode(97 + index);
-  return [who, source.year === "n.d." ? `n.d.-${letter}` : source.year + letter];
+  return [who, joined(/\d$/.test(source.year) ? "" : "-", source.year, letter)];
 }
 
 /** "12", "A3" or "xii", but not "chap. 3". */
