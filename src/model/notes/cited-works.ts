@@ -19,7 +19,10 @@ export function citedWorkOps(
   state: HoldsDocument,
   changed: (id: string, work: Work) => Work | false | undefined,
 ): Operations {
-  const operations = [...values(state.document?.paragraphs)].flatMap((paragraph) =>
+  const citing = [...values(state.document?.paragraphs)].filter(
+    (each) => each.metadata || each["zotero-item"],
+  );
+  const operations = citing.flatMap((paragraph) =>
     ([":metadata", ":zotero-item"] as const).flatMap((holder): Operations => {
       const work = getIn(paragraph, [holder, ":csljson"]);
       const now = isRecord(work) && changed(textAt(work, ":id"), work);
