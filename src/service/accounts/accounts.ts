@@ -38,7 +38,7 @@ export function createAccount(request: Request, email: string): Account {
     "set-up?": false,
     "has-password?": false,
     info: {},
-    settings: firstSettings(request["accept-language"]),
+    settings: firstSettings(request),
   });
 }
 

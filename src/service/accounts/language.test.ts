@@ -20,6 +20,11 @@ test("whoever never chose a language gets mails and a first script in that of th
   const { script } = await newScript(lea, { level: ":first-script" });
   expect((await lea.ask([":scripts", script])).title).toBe("Mon premier scénario");
 
+  await lea.post("/password-reset", { email: "lea@example.com" });
+  await expect.poll(() => mails().length).toBe(2);
+  const page = await fetch(/http\S+password-reset\S+/.exec(mails()[1]!)![0]);
+  expect(await page.text()).toContain("Choisissez un mot de passe");
+
   const ada = await signedUp(service, "Ada");
   const shared = await newScript(ada, { title: "Low Water" });
   const invite = () =>

@@ -6,8 +6,9 @@ import type { Settings } from "@service/settings";
 export const sheetPage = async (
   { clientDir, flavour }: Settings,
   content: string,
+  language = "en",
 ): Promise<string> => `<!doctype html>
-<html lang="en" class="${flavour === "plumetta" ? "plumetta" : ""}">
+<html lang="${language}" class="${flavour === "plumetta" ? "plumetta" : ""}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <meta name="referrer" content="no-referrer">
