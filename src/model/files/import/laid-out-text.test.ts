@@ -90,6 +90,14 @@ test.each([
   expect(shown(file.paragraphs)).toContain(last);
 });
 
+test("words that tell elsewhere that something goes on are text within a page", () => {
+  const between = "               SUITE:\n\n               (SEGUE)\n\n";
+  const file = readPrintedScreenplay(
+    laidOutPages(`${text.replace("               She goes", `${between}               She goes`)}${rest}\f\n.`)!,
+  );
+  expect(shown(file.paragraphs).join("\n")).toMatch(/SUITE:\n.*\(SEGUE\)\n/);
+});
+
 test.each(["\f", ""])("a numbered scene may begin the first page, and a footer is no speech (%j)", (feed) => {
   const page = (number: number, scene: string, spoken: string) => `${scene}
 

@@ -116,6 +116,9 @@ function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<s
   const bare = withoutFooters(withoutFooters(pages.map(rowsOf), unprinted), unprinted);
   for (const [pageIndex, rows] of bare.entries()) {
     const { height } = pages[pageIndex]!;
+    const isBelowText = (row: PrintedRow) => row.y > height - MARGIN + 12;
+    const isText = (row: PrintedRow) =>
+      !isBelowText(row) && !isContinued(rowText(row)) && !isPageNumber(rowText(row));
     let above: number | undefined;
     for (const [index, row] of rows.entries()) {
       const first = row.cells[0]!;
@@ -127,16 +130,20 @@ function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<s
       const cells = row.cells.slice(number ? 1 : 0).filter((cell) => !isMarginal(cell));
       const text = rowText({ cells });
       const isOuter = index === 0 || index === rows.length - 1;
+      // Between other lines "SUITE:" is a room, and "(SEGUE)" a word of its own.
+      const goesOn =
+        (isMore(text) || isContinued(text)) &&
+        (/MORE|CONTINUED/.test(text) || above === undefined || !rows.slice(index + 1).some(isText));
       if (
         text === "" ||
-        isContinued(text) ||
+        (goesOn && !isMore(text)) ||
         (isOuter && isPageNumber(text) && cells[0]!.x > left + 25 * CHAR)
       )
         continue;
-      const isOutside = isOuter && (row.y < MARGIN || row.y > height - MARGIN + 12);
+      const isOutside = isOuter && (row.y < MARGIN || isBelowText(row));
       if (isOutside && !isMore(text) && !isHeadingInCapitals(text)) {
         unprinted.add(rowText({ cells: cells.filter((cell) => !isPageNumber(cell.text)) }));
-      } else if (isMore(text)) awaits = "cue";
+      } else if (goesOn) awaits = "cue";
       else if (awaits === "cue" && above === undefined && saysContinued(text)) awaits = "speech";
       else {
         const gap = above === undefined ? undefined : Math.round((row.y - above) / row.size) - 1;
