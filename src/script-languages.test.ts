@@ -203,11 +203,12 @@ test.each([
 
 test.each([
   ["AUSSEN WALD", ":scene"],
+  ["12. KÜCHE - INNEN/TAG", ":scene"],
   ["EST SPIAGGIA NOTTE", ":scene"],
   ["İÇ SES", ":shot"],
   ["EST-CE VRAI ?", ":shot"],
   ["Innen ist es warm.", ":action"],
-])("a line without a full stop behind its marker: %s", (text, kind) => {
+])("a marker without its full stop: %s", (text, kind) => {
   const { paragraphs } = readFountain(`INT. X - DAY\n\nSam waits.\n\n${text}\n\nShe goes.`);
   expect(paragraphs[2]!.kind).toBe(kind);
 });

@@ -43,8 +43,8 @@ export const TITLE_KEY =
 /** As numbered scripts have it: "1   OVER BLACK   1". */
 const NUMBERED_HEADING = /^(\d{1,3}[A-Z]{0,2})\.?\s(?=.*\p{Lu})\P{Ll}*\s\1\.?$/u;
 
-/** As British ones have it: "4. HARBOUR STREET. EXT. DAY." */
-const NUMBERED_PLACE = /^\d+[A-Z]{0,2}\.?\s(?=\P{Ll}*$).*\b(?:INT|EXT)\b/u;
+/** As British and German ones have it: "4. HARBOUR STREET. EXT. DAY.", "12. KÜCHE - INNEN/TAG". */
+const NUMBERED_PLACE = /^\d+[A-Z]{0,2}\.?\s(?=\P{Ll}*$).*\b(?:INT|EXT|INNEN|AUSSEN)\b/u;
 
 /** Also where it is marked. */
 export const isSceneLine = (line: string): boolean =>

@@ -93,7 +93,9 @@ test.each([
 test("words that tell elsewhere that something goes on are text within a page", () => {
   const between = "               SUITE:\n\n               (SEGUE)\n\n";
   const file = readPrintedScreenplay(
-    laidOutPages(`${text.replace("               She goes", `${between}               She goes`)}${rest}\f\n.`)!,
+    laidOutPages(
+      `${text.replace("               She goes", `${between}               She goes`)}${rest}\f\n.`,
+    )!,
   );
   expect(shown(file.paragraphs).join("\n")).toMatch(/SUITE:\n.*\(SEGUE\)\n/);
 });
