@@ -1,4 +1,4 @@
-import { entries, type Keyword, keywordOf, setOf } from "@model/data";
+import { entries, type Keyword, keywordOf, remembered, setOf } from "@model/data";
 import { lowerNameKey } from "@model/document/letter-case";
 import {
   type HoldsDocument,
@@ -61,13 +61,14 @@ const givenNames = (tagging: Tagging): readonly string[] => [
 ];
 
 /** A set that was accepted with its marker or time in its name keeps its scenes. */
-export const rereadNames = (tagging: Tagging): readonly string[] =>
+export const rereadNames = remembered((tagging: Tagging): readonly string[] =>
   givenNames(tagging).flatMap((key) => {
     const tagId = tagIdOfKey(key);
     const name = key.slice(tagId.length + 1);
     const reread = rereadSetName(name);
     return reread && reread !== name ? titleKey(tagId, reread) : [];
-  });
+  }),
+);
 
 /** By what headings and cues find the element. A new title, another category and a merge leave it its scenes. */
 export const scriptNames = (tagging: Tagging): readonly string[] => [
