@@ -164,7 +164,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
   return mergeEffects(
-    { "apply-ops": applyOps, "dispatch-after": [...undoEvents(operations), ...also] },
+    { "apply-ops": applyOps, "dispatch-after": [...also, ...undoEvents(operations)] },
     toStepEffects(state, operations, entry.view, before),
     { dispatch: [keepLastLine, ...told] },
   );

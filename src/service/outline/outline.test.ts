@@ -178,23 +178,31 @@ describe("a series", () => {
         return episode!.number + (episode!.hidden ? `(${name})` : name);
       });
     };
-    const order = (client: TestClient, given: string) =>
+    const stored = (given: string) => [...given].map((name) => ids[name] ?? name);
+    const order = (client: TestClient, known: string, given: string) =>
       client.mutate(":scripts/set-episode-order", {
         topic: topicOf(bible),
-        order: [...given].map((name) => ids[name] ?? name),
+        known: stored(known),
+        order: stored(given),
       });
     const both = async () => [(await seen(ada)).join(" "), (await seen(ben)).join(" ")];
 
-    await order(ben, "fabcde");
+    await order(ben, "abcdef", "fabcde");
     expect(await both()).toEqual(["1f 2a 3b 4c 5d 6e", "1f 2(a) 3(b) 4c 5(d) 6(e)"]);
-    // As from a window that doesn't know of the others yet; "X" is a planned column.
-    await order(ben, "Xcf");
-    expect(await both()).toEqual(["2c 3d 4e 5f 6a 7b", "2c 3(d) 4(e) 5f 6(a) 7(b)"]);
+    // From windows that don't know of that yet; "X" is a planned column.
+    await order(ada, "abcdef", "cabdef");
+    await order(ben, "abcdef", "Xabcdef");
+    expect(await both()).toEqual(["2c 3f 4a 5b 6d 7e", "2c 3f 4(a) 5(b) 6(d) 7(e)"]);
     await ada.mutate(":scripts/archive", { "script-id": ids["a"] });
     await ada.mutate(":scripts/delete", { "script-id": ids["b"] });
-    expect((await both())[0]).toBe("2c 3d 4e 5f 6(a) 7(b)");
-    await order(ada, "cfaed");
+    expect((await both())[0]).toBe("2c 3f 4(a) 5(b) 6d 7e");
+    await order(ada, "Xcfabde", "cfaed");
     expect(await both()).toEqual(["1c 2f 3(a) 4e 5d", "1c 2f 3(a) 4(e) 5(d)"]);
+    // The planned columns stand the other way round by now.
+    const [x, y] = await writeActs(bible, "XY");
+    Object.assign(ids, { X: x!.id, Y: y!.id });
+    await order(ben, "cfaedYX", "faedYcX");
+    expect((await both())[1]).toBe("1f 2(a) 3(e) 4(d) 7c");
   });
 
   test.each([

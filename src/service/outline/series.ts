@@ -1,6 +1,6 @@
 // A series is a project with a season outline. Its episodes are the scripts that have a number.
 
-import { dict, dictById, entriesOf, equal, isMap, type Path } from "@model/data";
+import { dict, dictById, entriesOf, equal, isMap, type Path, placeByPosition } from "@model/data";
 import { descendantParagraphIds } from "@model/document/containers";
 import {
   type Document,
@@ -12,7 +12,13 @@ import {
 import { type HoldsOutline, removeBeatsOps } from "@model/outline/beat-ops";
 import { elementLists, listPath } from "@model/outline/cards";
 import { actsOf, boardBeats, headingsWithin, sectionIds } from "@model/outline/outline";
-import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
+import {
+  actColumn,
+  type BoardColumn,
+  type Episode,
+  orderWithChange,
+  seasonColumns,
+} from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
 import { withCards, withEpisodes } from "@model/outline/with-series";
 import { implies, type Level, type Role } from "@model/sharing/roles";
@@ -269,23 +275,38 @@ declare module "@service/requests/registry" {
   }
 }
 
-/** A window names the columns that it knew. One that has come since stays behind the episode that it followed. */
+const idsIn = (given: unknown): readonly string[] => [
+  ...new Set(Array.isArray(given) ? given.filter(isText) : []),
+];
+
+/** A window names the columns as it knew them, and as it wants them. What others have moved since stays there. */
 function orderedEpisodes(request: SignedIn, fields: Fields) {
   const { store, account } = request;
   const { script } = draftFor(store, account.id, draftIdOf(fields["topic"]), "readonly");
   const { role } = draftFor(store, account.id, script["master-id"], "author");
-  const given = Array.isArray(fields["order"]) ? fields["order"] : [];
+  const known = idsIn(fields["known"]);
+  const wanted = idsIn(fields["order"]);
+  if (Math.max(known.length, wanted.length) > 2 * MOST_EPISODES)
+    throw refused("This season has too many episodes.");
   const all = script.info["bible?"] ? numberedScripts(request, script) : [];
-  const known = all.filter((each) => !each["deleted-at"]);
-  const order = [...new Set(given.filter(isText))];
-  for (const [index, { id }] of known.entries())
-    if (!order.includes(id)) order.splice(index && order.indexOf(known[index - 1]!.id) + 1, 0, id);
-  const gone = all.filter((each) => each["deleted-at"]);
+  const scripts = new Map(all.map((script) => [script.id, script]));
+  const planned = (ids: readonly string[]) => ids.filter((id) => !scripts.has(id));
+  const acts = actsOf(outlineOf(request, script["master-id"])).map(actColumn);
+  const now = placeByPosition(
+    (id) => Number(scripts.get(id)?.info["episode"]),
+    [...scripts.keys()],
+    // As before the same change of the outline, which may have come already.
+    orderWithChange(
+      acts.map(({ id }) => id),
+      planned(wanted),
+      planned(known),
+    ),
+  );
+  const order = orderWithChange(now, known, wanted).filter((id) => !scripts.get(id)?.["deleted-at"]);
   return {
-    episodes: [
-      ...known.map((each) => [each, order.indexOf(each.id) + 1] as const),
-      ...gone.map((each) => [each, null] as const),
-    ],
+    episodes: all.map(
+      (script) => [script, script["deleted-at"] ? null : order.indexOf(script.id) + 1] as const,
+    ),
     role,
   };
 }

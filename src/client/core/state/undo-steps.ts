@@ -23,7 +23,7 @@ export type UndoEntry = {
   readonly "beside-page"?: Place | undefined;
   /** What was changed then, if it is beside the document and isn't undone. The change is empty. */
   readonly beside?: ":title-page" | ":headers";
-  /** Changes beside the document that are undone and redone with it, or alone when the change is empty. */
+  /** Changes beside the document that are undone and redone right before it, or alone when the change is empty. */
   readonly also?: { readonly undo: AppEvent; readonly redo: AppEvent } | undefined;
   /** The writer knows that nothing of it can be taken back now. */
   readonly "told?"?: boolean;

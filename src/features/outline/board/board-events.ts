@@ -171,7 +171,7 @@ handle(":board/drop-act", ({ state }, { "from-id": named, "to-id": toId }) => {
           event(":outline/order-season", {
             columns,
             before: allColumns(state),
-            "own-step?": !edit["document-ops"],
+            undone: edit["document-ops"] ? ":with-step" : ":alone",
           }),
         ]
       : [],

@@ -14,7 +14,13 @@ import { equal, getIn, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { actsOf } from "@model/outline/outline";
-import { type BoardColumn, changedNumbers, columnsAfterEdit, type Episode } from "@model/outline/season";
+import {
+  type BoardColumn,
+  changedNumbers,
+  columnsAfterEdit,
+  type Episode,
+  orderWithChange,
+} from "@model/outline/season";
 import { leftBehind, MoveWarnings } from "./move-controls";
 import { allColumns, type LockedMove, movePath } from "./season-state";
 
@@ -29,11 +35,12 @@ declare module "@client/core/loop/events" {
     /** Gives the season's columns this order, here at once and then for everybody. */
     ":outline/order-season": {
       readonly columns: readonly BoardColumn[];
-      /** What an undo brings back; nothing while that runs. */
-      readonly before?: readonly BoardColumn[];
-      /** The document has not changed with it. */
-      readonly "own-step?"?: boolean;
+      readonly before: readonly BoardColumn[];
+      /** With the newest step, in one of its own if the document hasn't changed, or not at all. */
+      readonly undone?: ":with-step" | ":alone";
     };
+    /** Takes back one change of the order, or makes it again. What others have moved since stays. */
+    ":outline/reorder-season": { readonly from: readonly BoardColumn[]; readonly to: readonly BoardColumn[] };
     ":outline/season-ordered": null;
     ":outline/ordering-failed": null;
     ":drafts/index-bible": Fetched;
@@ -62,6 +69,8 @@ declare module "@client/core/records/mutations" {
     /** The columns by their scripts, and the outline's own by their first beats. */
     ":scripts/set-episode-order": (of: {
       readonly topic: State["topic"];
+      /** The order that was changed. */
+      readonly known: readonly string[];
       readonly order: readonly string[];
     }) => object;
     ":scripts.new/create-episodes": (of: {
@@ -114,38 +123,29 @@ handle(":outline/index-episodes", ({ state, now }, { "draft-id": id }) => {
 
 const idsOf = (columns: readonly BoardColumn[]) => columns.map(({ id }) => id);
 
-/** An undo may know an older season: the scripts are those of now, and one that has come since stays where it is. */
-function withScriptsOfNow(columns: readonly BoardColumn[], now: readonly BoardColumn[]) {
-  const placeOf = (wanted: BoardColumn | undefined) => order.findIndex(({ id }) => id === wanted?.id);
-  const order = columns.flatMap((column) =>
-    column.episode ? (now.find(({ id }) => id === column.id) ?? []) : column,
-  );
-  for (const [index, column] of now.entries())
-    if (column.episode && placeOf(column) < 0) order.splice(placeOf(now[index - 1]) + 1, 0, column);
-  return order;
-}
+const storedIds = (columns: readonly BoardColumn[]) =>
+  columns.map(({ id, episode }) => episode?.["script-id"] ?? id);
 
-handle(":outline/order-season", ({ state }, { columns: given, before, "own-step?": isOwnStep = false }) => {
-  const columns = withScriptsOfNow(given, allColumns(state));
-  const isHere = ({ episode }: BoardColumn) => episode?.hidden !== ":gone";
-  const wanted = columnsAfterEdit(columns, actsOf(state)).filter(isHere);
+handle(":outline/order-season", ({ state }, { columns, before, undone }) => {
+  const here = (all: readonly BoardColumn[]) => all.filter(({ episode }) => episode?.hidden !== ":gone");
+  const wanted = here(columnsAfterEdit(columns, actsOf(state)));
   // Without scripts there is nothing to number, or the episodes haven't come yet.
   if (!wanted.some(({ episode }) => episode)) return;
-  if (equal(idsOf(wanted), idsOf(allColumns(state).filter(isHere)))) return;
+  if (equal(idsOf(wanted), idsOf(here(allColumns(state))))) return;
   const numbers = new Map(changedNumbers(wanted));
   const numbered = (episodes: readonly Episode[] = []) =>
     episodes
       .filter(({ hidden }) => hidden !== ":gone")
       .map((episode) => ({ ...episode, number: numbers.get(episode["script-id"]) ?? episode.number }));
   const { episodes, "hidden-episodes": hidden } = state.edit?.outline ?? {};
-  const also = before && {
-    undo: event(":outline/order-season", { columns: before }),
-    redo: event(":outline/order-season", { columns: wanted }),
+  const also = {
+    undo: event(":outline/reorder-season", { from: wanted, to: before }),
+    redo: event(":outline/reorder-season", { from: before, to: wanted }),
   };
   return {
     "apply-ops": [
       countOrder(state, 1),
-      ...(also ? alsoOps(state, also, isOwnStep) : []),
+      ...(undone ? alsoOps(state, also, undone === ":alone") : []),
       setAt([":edit", ":outline", ":episodes"], numbered(episodes)),
       setAt([":edit", ":outline", ":hidden-episodes"], numbered(hidden)),
     ],
@@ -153,7 +153,8 @@ handle(":outline/order-season", ({ state }, { columns: given, before, "own-step?
       {
         action: action(":scripts/set-episode-order", {
           topic: state.topic,
-          order: wanted.map(({ id, episode }) => episode?.["script-id"] ?? id),
+          known: storedIds(before),
+          order: storedIds(wanted),
         }),
         // After a lost line two orders could come the other way round.
         queue: [":outline/order"],
@@ -162,6 +163,16 @@ handle(":outline/order-season", ({ state }, { columns: given, before, "own-step?
       },
     ],
   };
+});
+
+// The document changes right after this, and what it lacks until then would move the rest.
+handle(":outline/reorder-season", ({ state }, { from, to }) => {
+  const now = allColumns(state);
+  const own = to.filter(({ episode }) => !episode);
+  const known = new Map([...own, ...now].map((column) => [column.id, column]));
+  const order = orderWithChange(idsOf(now), idsOf(from), idsOf(to));
+  const columns = order.flatMap((id) => known.get(id) ?? []);
+  return { dispatch: [event(":outline/order-season", { columns, before: now })] };
 });
 
 handle(":outline/season-ordered", ({ state }) => ({

@@ -90,3 +90,24 @@ test.each([
   system.dispatch(event(":redo"));
   expect(shown(system)).toBe(changed);
 });
+
+test.each([
+  ["1 2 3 4", move("4", null), "4 2 1 3", "2 1 3 4"],
+  ["1 2 X Y", move("Y", null), "Y 2 1 X", "2 1 X Y"],
+  ["1 X 3 Y", event(":outline.beats/remove", { "beat-id": id("X") }), "3 1 Y", "3 1 X Y"],
+  ["1 XY 3 4", split("Y"), "4 1 X Y 3", "4 1 XY 3"],
+])("undo in %s leaves what a co-writer has moved since", (board, change, since, expected) => {
+  const system = season(board);
+  system.dispatch(change);
+  const order = since.split(" ");
+  const { state } = system;
+  const episodes = state.edit!.outline!.episodes!.map((episode) => ({
+    ...episode,
+    number: order.indexOf(episode["script-id"]) + 1,
+  }));
+  const outline = { ...state.edit!.outline, episodes };
+  system.system[":app-state"].value = { ...state, edit: { ...state.edit, outline } };
+  expect(shown(system)).toBe(since);
+  system.dispatch(event(":undo"));
+  expect(shown(system)).toBe(expected);
+});

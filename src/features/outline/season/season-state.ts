@@ -175,7 +175,7 @@ export const boardColumns = (state: State): readonly BoardColumn[] => shownColum
 export function keepSeason(state: State): readonly AppEvent[] {
   if (!state.edit?.["bible?"] || !state.edit.draft?.master) return [];
   const columns = allColumns(state);
-  return [event(":outline/order-season", { columns, before: columns })];
+  return [event(":outline/order-season", { columns, before: columns, undone: ":with-step" })];
 }
 
 /** The season's card of whoever speaks under this name, if the open script has none under its id. */
