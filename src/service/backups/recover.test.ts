@@ -74,13 +74,17 @@ test("a stranger's backup shows nothing of the draft that it names", async () =>
   expect(await recover()).toBeFalsy();
 });
 
-test("a schedule comes back as a schedule", async () => {
+test("a schedule comes back as a schedule, in its project where that is known", async () => {
   const project = thenOf(await ada.mutate(":projects/create", { name: "Heat" }));
   const schedule = thenOf(await ada.mutate(":projects/create-schedule", project))["schedule-master-id"];
   const data = encode(await documentOf(ada, schedule));
-  for (const of of [{ "draft-id": schedule }, {}]) {
+  for (const [of, place] of [
+    [{ "draft-id": schedule }, project["project-id"]],
+    [{}, undefined],
+  ] as const) {
     const made = thenOf(await ada.mutate(":backups/recover", { ...of, data, title: "Schedule" }));
-    expect(await ada.ask([":scripts", made["script-id"]])).toMatchObject({ info: { "schedule?": true } });
+    const { info, "project-id": projectId } = await ada.ask([":scripts", made["script-id"]]);
+    expect([info, projectId ?? undefined]).toEqual([{ "schedule?": true }, place]);
   }
 });
 

@@ -17,7 +17,7 @@ import {
   refused,
 } from "@service/requests/request-checks";
 import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
-import { draftFor } from "@service/sharing/access";
+import { draftFor, projectRole } from "@service/sharing/access";
 
 /** The document as it was written, and as it comes into a new script. */
 async function readDocument(text: unknown, accountId: string, flavour: FlavourId) {
@@ -57,6 +57,9 @@ serveAction(":backups/recover", async (request, params) => {
   const isSame = origin && !hasOtherWords(written, documents.head(origin.draft.id).document);
   if (fields["only-if-different?"] && isSame) return {};
   const copied = origin && implies(origin.role, "admin") ? origin.script : undefined;
+  // A schedule's cast and props belong to categories of its project.
+  const projectId = document.schedule && origin?.script["project-id"];
+  const mayReturn = implies(projectRole(request.store, account.id, projectId), "author");
   const script = createScript(request, account.id, {
     document,
     stored,
@@ -64,6 +67,7 @@ serveAction(":backups/recover", async (request, params) => {
       ...(copied && textFieldsOf(copied)),
       info: copied ? copiedInfo(copied) : document.schedule ? { "schedule?": true } : {},
       title: optionalText(fields, "title", 2000),
+      ...(projectId && mayReturn && { "project-id": projectId }),
     },
   });
   return { then: { "script-id": script.id, "draft-id": script["master-id"] } };
