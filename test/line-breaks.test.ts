@@ -41,6 +41,7 @@ const texts = [
   "so?|no",
   "so |?",
   "so «| no",
+  "so!«| no",
   "so…|no",
   "1–|2",
 ].map((end) => `${"Oh ".padEnd(DIALOGUE_CHARS - end.indexOf("|") - 1, "h")} ${end.replace("|", "")}`);

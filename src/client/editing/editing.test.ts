@@ -324,6 +324,7 @@ test("a list goes on at its level, and what leaves the list has none", () => {
 test.each([
   ["answers a speech", "general:- Tu viens ?|general:Il se tait.|general:- ^", "general:- ^"],
   ["begins a list", "general:Il se tait.|general:- ^", "list:^"],
+  ["begins a list below a motto", "general:— Oscar Wilde|general:- ^", "list:^"],
   ["goes on with a list", "general:- Non.|list:du pain|general:Et :|general:- ^", "list:^"],
 ])("a typed dash %s", (_, script, expected) => {
   const { run, here } = editor(script);

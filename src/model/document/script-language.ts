@@ -33,24 +33,23 @@ const lists = [...known.map((language) => scriptWords[language].common), ...othe
 const languagesOf = placesIn(lists);
 const languagesOfTime = placesIn(known.map((language) => scriptWords[language].times.toLowerCase()));
 
-/**
- * How many words a paragraph has, and for each list how much they tell of its language. Names tell nothing: Los Angeles
- * is in English scripts. They begin with a capital, but in headings and cues. A heading's time alone is worth a few words.
- */
-const wordsOf = remembered(
-  ({ kind, content }: Paragraph): readonly [all: number, told: readonly number[]] => {
-    const text = content?.t.slice(0, SIGNS) ?? "";
-    const told = lists.map(() => 0);
-    if (kind === ":scene") {
-      const time = parseSceneHeading(text)["scene/time-of-day"].trim();
-      for (const index of languagesOfTime.get(time) ?? []) told[index]! += LEAST;
-      return [1, told];
-    }
-    const words = (kind !== ":character" && text.match(/(?<!\p{L})\p{Ll}+(?!\p{L})/gu)) || [];
-    for (const word of words) for (const index of languagesOf.get(word) ?? []) told[index]!++;
-    return [words.length, told];
-  },
-);
+type Told = readonly [all: number, told: readonly number[]];
+
+/** How many words a text has, and for each list how many of them stand in it. Names begin with a capital: they tell nothing. */
+function smallWordsOf(text: string): Told {
+  const told = lists.map(() => 0);
+  const words = text.match(/(?<!\p{L})\p{Ll}+(?!\p{L})/gu) ?? [];
+  for (const word of words) for (const index of languagesOf.get(word) ?? []) told[index]!++;
+  return [words.length, told];
+}
+
+/** In headings and cues all are names, such as Los Angeles. A heading's time alone is worth a few words. */
+const wordsOf = remembered(({ kind, content }: Paragraph): Told => {
+  const text = content?.t.slice(0, SIGNS) ?? "";
+  if (kind !== ":scene") return smallWordsOf(kind === ":character" ? "" : text);
+  const time = parseSceneHeading(text)["scene/time-of-day"].trim();
+  return [1, lists.map((_, index) => (languagesOfTime.get(time)?.includes(index) ? LEAST : 0))];
+});
 
 const beginningOf = (document: Document): readonly Paragraph[] =>
   orderParagraphs({ document }, null, orderIds({ document }).slice(0, PARAGRAPHS));
@@ -71,6 +70,21 @@ const languageOf = remembered((document: Document): ScriptLanguage => {
 /** The language whose words are written into a script; English as long as nothing tells another one. */
 export const scriptLanguage = ({ document }: HoldsDocument): ScriptLanguage =>
   document ? (caseLanguage({ document }) ?? languageOf(document)) : "en";
+
+const quoting = [known.indexOf("en"), known.indexOf("de"), lists.length - 1];
+/** Whoever writes so many words without one of a list writes another language. */
+const ENOUGH = 20;
+
+/**
+ * Whether what somebody says begins with a dash in the language of a text. English, German and Dutch have quotes
+ * instead. A few words tell nothing, unless they have signs as in French or Spanish.
+ */
+export function speaksWithDashes(text: string): boolean {
+  const [all, told] = smallWordsOf(text.slice(0, PARAGRAPHS * SIGNS));
+  const most = Math.max(...told);
+  if (most >= LEAST) return !quoting.includes(told.indexOf(most));
+  return all >= ENOUGH || /\s[?!](?!\S)|[¿¡]/.test(text);
+}
 
 const openingQuotes = remembered(
   ({ content }: Paragraph): readonly string[] =>

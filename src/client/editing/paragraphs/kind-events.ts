@@ -10,6 +10,7 @@ import { listKinds, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { isRecordKind } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { isSpoken } from "@model/files/import/spoken-dashes";
 import { applyTextChange, deletionOf, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
 import { caretEffects, focusedId, neighbourOf } from "../focus/focus-ops";
@@ -111,7 +112,7 @@ function isAnswer(state: State, id: ParagraphId): boolean {
   const dashed = ids
     .slice(Math.max(0, index - DIALOGUE_REACH), Math.max(0, index))
     .map((each) => paragraphById(state, each))
-    .findLast((each) => each?.kind === ":list" || /^[-–—] /.test(each?.content?.t ?? ""));
+    .findLast((each) => each?.kind === ":list" || isSpoken(each?.content?.t ?? ""));
   return dashed !== undefined && dashed.kind !== ":list";
 }
 

@@ -12,6 +12,7 @@ test.each([
   ["Wow!☺", ["Wow!", "☺"]],
   ["  led by spaces", ["  ", "led ", "by ", "spaces"]],
   ["Il a dit : « Quoi ?! Toi ! » hier", ["Il ", "a ", "dit : ", "« Quoi ?! ", "Toi ! » ", "hier"]],
+  ["»Komm!« Er ging.", ["»Komm!« ", "Er ", "ging."]],
   ["", [""]],
 ])("words of %j", (text, words) => {
   expect(splitWords(text)).toEqual(words);

@@ -55,7 +55,8 @@ function wordEnd(text: string, start: number, hasSymbols: boolean): number {
 
 // The first pattern is far quicker, and rules out most texts.
 const mayHoldSpace = / [?!:;»]|« /;
-const heldSpace = /(?<=«) (?=\S)|(?<=\S) (?=[?!:;»][^\s\p{L}\p{N}]*(?:\s|$))/gu;
+// In German a quotation ends with "«", and a line may end behind it.
+const heldSpace = /(?<=(?<![^\s\p{Ps}'’])«) (?=\S)|(?<=\S) (?=[?!:;»][^\s\p{L}\p{N}]*(?:\s|$))/gu;
 
 /** The offsets of the spaces that French puts between a sign and its words. No line ends there. */
 export const heldSpaces = (text: string): readonly number[] =>

@@ -40,6 +40,20 @@ test("a dash that begins a speech stays, and one that begins an item doesn't", (
   ]);
 });
 
+test.each([
+  ["Before we start:\n- What is the goal?\n- Who decides that?", "list"],
+  ["- Buy milk.\n- Call Ann!", "list"],
+  ["Offen:\n- Was ist das Ziel?\n- Wer entscheidet es, und mit wem?", "list"],
+  ["- Vienes?\n- No, hoy no.\nElla se va por la puerta y no dice nada.", "general"],
+  [
+    "- Ты идёшь?\n- Нет.\nОн молча смотрел в окно, а за окном шёл снег, и никто больше не говорил ни слова, пока не стемнело совсем.",
+    "general",
+  ],
+  ["- Tu viens ?\n- Non.", "general"],
+])("whether a dash begins a speech follows the language: %j", (text, kind) => {
+  expect(read(text).filter((line) => line.startsWith(kind)).length).toBeGreaterThanOrEqual(2);
+});
+
 test("lines that were broken at a margin are joined again", () => {
   const text = `THE TIDE
 

@@ -1,12 +1,19 @@
+import { speaksWithDashes } from "@model/document/script-language";
+
 const DASHED = /^\s*-\s/;
 const ENDS_SENTENCE = /[.?!…»][”"’)*_]*$/;
+
+/** Not the name of an author, below a motto. */
+export const isSpoken = (text: string): boolean =>
+  /^[-–—]\s/.test(text) && ENDS_SENTENCE.test(text.trimEnd());
 
 /**
  * In many languages a dash begins what somebody says, and is no sign of a list: among such lines one asks or exclaims,
  * and those that follow each other all end with a sentence.
  */
 export function withSpokenDashes(given: readonly string[]): readonly string[] {
-  if (!given.some((line) => DASHED.test(line) && /[?!]/.test(line))) return given;
+  const asks = given.some((line) => DASHED.test(line) && /[?!]/.test(line));
+  if (!asks || !speaksWithDashes(given.join("\n"))) return given;
   const lines = [...given];
   let row: number[] = [];
   const closeRow = () => {
