@@ -42,7 +42,10 @@ function memberMenu(text: Text, member: Member, { team, account, isBusy }: MenuF
   const of = { "team-id": team.id, email: member.email };
   const removal = isClassroom
     ? member.admin
-      ? text("teams/remove-teacher", "The teacher leaves the classroom. What they have shared with it stays.")
+      ? text(
+          "teams/remove-teacher",
+          "The teacher leaves the classroom, which keeps the templates that they have shared with it. They keep the assignments that they have handed out.",
+        )
       : text("teams/remove-student", "The student leaves the classroom and loses its templates.")
     : text("teams/remove-member", "The member leaves the team and loses its templates.");
   return [

@@ -77,9 +77,12 @@ function TemplatesPanel({ team }: Props) {
     ...useQuery(":templates/of-kind", ":outline"),
     ...useQuery(":templates/of-kind", ":format"),
   ];
+  // The others have come from a team themselves.
+  const own = usable.filter((template) => template["share-id"]);
+  const isOwn = new Set(own.map(({ id }) => id));
   const shared = new Set(team.info["template-ids"]);
-  // Any of its admins can take out what another has shared. The rest has come from elsewhere.
-  const offered = usable.filter((template) => template["share-id"] || shared.has(template.id));
+  // Any of its admins can take out what another has shared.
+  const offered = [...own, ...(team.templates ?? []).filter(({ id }) => !isOwn.has(id))];
   return (
     <>
       <SettingsHeading

@@ -20,6 +20,8 @@ export type Team = {
   readonly "student-team?"?: boolean;
   readonly members: readonly Member[];
   readonly info: { readonly "template-ids": readonly string[]; readonly capacity?: number | null };
+  /** Those that it shares, by name. */
+  readonly templates?: readonly { readonly id: string; readonly description: string }[];
 };
 
 export type Organization = {

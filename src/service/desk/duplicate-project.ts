@@ -17,15 +17,17 @@ function copyFolders({ store }: Service, source: Project, target: Project): Read
   return ids;
 }
 
-const copiedScripts = ({ store }: Service, source: Project) =>
+/** Without what the account has put away, for all or on its own desk. */
+const copiedScripts = ({ store }: Service, source: Project, accountId: string) =>
   store
     .find(":scripts", "project-id", source.id)
-    .filter((script) => !script["archived?"] && !script["deleted-at"] && !script.info["schedule?"]);
+    .filter((script) => !script["archived?"] && !script["archived-by"]?.includes(accountId))
+    .filter((script) => !script["deleted-at"] && !script.info["schedule?"]);
 
 /** Makes the texts of a project ready, while others are answered. */
 export async function prepareCopies(service: SignedIn, source: Project): Promise<void> {
   const { documents, account } = service;
-  for (const { "master-id": draftId } of copiedScripts(service, source)) {
+  for (const { "master-id": draftId } of copiedScripts(service, source, account.id)) {
     await documents.load(draftId, account.id);
     await storedForm(documents.head(draftId).document);
   }
@@ -38,7 +40,7 @@ export async function prepareCopies(service: SignedIn, source: Project): Promise
 export function copyProjectInto(service: Service, source: Project, target: Project): Project {
   const { store, documents } = service;
   const folderIds = copyFolders(service, source, target);
-  const originals = copiedScripts(service, source);
+  const originals = copiedScripts(service, source, target["created-by"]);
   const copies = originals.map((script) => {
     const { episode } = script.info;
     return createScript(service, target["created-by"], {

@@ -212,9 +212,11 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
     "draft-id": draftId,
     description: "By invitation",
   });
+  // Whose work it was is the teacher's to know.
+  const { "assigned-to": _, ...info } = copiedInfo(script);
   return createScript(request, account.id, {
     document,
-    fields: { ...textFieldsOf(script), info: copiedInfo(script) },
+    fields: { ...textFieldsOf(script), info },
     // What the challenge teaches is offered in its drafts alone.
     draftInfo: invitation.info["kest-month?"] ? { "kest-month?": true } : {},
   });

@@ -17,13 +17,13 @@ import { inviteByMail, mayInviteToTeam } from "@service/sharing/invitations";
 import { addressesIn } from "./addresses";
 import { teamFlags } from "./membership";
 
-/** The project that the account has handed out the same in, and may still write in. */
+/** Where the same was handed out before, if the account may invite to the copies there. */
 const earlierProject = (request: SignedIn, handedOut: Project["handed-out"]): Project | undefined =>
   projectsOf(request, request.account.id).find(
     (project) =>
       equal(project["handed-out"], handedOut) &&
       !project["archived?"] &&
-      implies(projectRole(request.store, request.account.id, project.id), "author"),
+      implies(projectRole(request.store, request.account.id, project.id), "admin"),
   );
 
 /** A teacher may have duplicated a student's copy; the student's own is the oldest. */

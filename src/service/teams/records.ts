@@ -2,7 +2,7 @@ import { recordKind } from "@service/storage/store";
 
 export type SharedTemplate = { readonly "template-id": string };
 
-/** The addresses that the operator's file has ever named for a group. Who had one may have another by now. */
+/** The addresses that the operator's file named at the last start. Who had one may have another by now. */
 type Named = { readonly "named-admins"?: readonly string[] };
 
 export type Team = Named & {

@@ -1,7 +1,16 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, encode, type Keyword, lookup } from "@model/data";
-import { field, mailsTo, newScript, signedUp, TestClient, testService, thenOf } from "@service/test-client";
+import {
+  field,
+  mailsTo,
+  newScript,
+  share,
+  signedUp,
+  TestClient,
+  testService,
+  thenOf,
+} from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
 const readFileAs = (content: object) =>
@@ -261,6 +270,34 @@ test("the same assignment again reaches only who lacks it, and changed words are
 
   const other = await handOut(tess, draft, everybody, { "notes?": true });
   expect(other["project-id"]).not.toBe(first["project-id"]);
+
+  // Vic may write in Tess's project, but invites nobody to her copies.
+  const vic = await signedUp(service, "Vic");
+  await tess.mutate(":team/add-member", { ...ofClass, emails: ["vic@example.com"] });
+  await vic.ask([":current-account"]);
+  await tess.mutate(":team/set-admin", { ...ofClass, email: "vic@example.com", "admin?": true });
+  await share(tess, vic, { "project-id": first["project-id"] });
+  await share(tess, vic, { "draft-id": draft }, "admin");
+  expect((await handOut(vic, draft, ["slow@example.com"]))["project-id"]).not.toBe(first["project-id"]);
+  const slow = await signedUp(service, "Slow");
+  await takeUp(slow);
+  expect((await slow.ask([":desk"]))["script-ids"]).toContain(before.get("slow@example.com")?.["id"]);
+});
+
+test("whoever manages a class without being in it takes out what a removed teacher has shared", async () => {
+  const made = await head.mutate(":organization/create-team", { "organization-id": "school", name: "2a" });
+  const of = { "team-id": thenOf(made)["team-id"] as string };
+  const zoe = await signedUp(service, "Zoe");
+  await head.mutate(":team/add-member", { ...of, emails: ["zoe@example.com"] });
+  await zoe.ask([":current-account"]);
+  await head.mutate(":team/set-admin", { ...of, email: "zoe@example.com", "admin?": true });
+  const template = await zoe.mutate(":templates/new-format", { description: "Sonnet", format: {}, info: {} });
+  const id = thenOf(template)["template-id"];
+  await zoe.mutate(":team/add-template", { ...of, "template-id": id });
+  await head.mutate(":team/remove-member", { ...of, email: "zoe@example.com" });
+  expect(await teamOf(head, of["team-id"])).toMatchObject({ templates: [{ id, description: "Sonnet" }] });
+  await head.mutate(":team/remove-template", { ...of, "template-id": id });
+  expect(await teamOf(head, of["team-id"])).toMatchObject({ templates: [] });
 });
 
 test("a student's copy that a teacher archives stays on the student's desk", async () => {
@@ -318,4 +355,7 @@ test("a wrong address and a capacity are corrected in the file, and who was remo
   await rita.mutate(":team/remove-member", { "team-id": "lab", email: "paul@example.org" });
   await start(["paul@example.com", "rita@example.com"]);
   expect(await teamOf(paul, "lab")).toBeUndefined();
+  await start(["rita@example.com"]);
+  await start(["paul@example.org", "rita@example.com"]);
+  expect(await teamOf(paul, "lab")).toBeDefined();
 });

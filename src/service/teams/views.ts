@@ -26,6 +26,11 @@ const teamView = (service: Service, team: Team) => ({
   "student-team?": team["student-team?"],
   members: membersOf(service, team.id).map((member) => memberView(service, member)),
   info: { capacity: team.capacity, "template-ids": team.templates.map((shared) => shared["template-id"]) },
+  // Who manages it without being a member has none of them.
+  templates: team.templates.flatMap(({ "template-id": templateId }) => {
+    const template = service.store.get(":templates", templateId);
+    return template ? { id: templateId, description: template.description } : [];
+  }),
 });
 
 const organizationView = (service: Service, organization: Organization) => ({

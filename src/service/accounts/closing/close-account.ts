@@ -40,8 +40,11 @@ function handOverOrRemove(request: SignedIn): void {
       queueRemoval(request, script);
       continue;
     }
-    if (lostProjects.has(script["project-id"] ?? ""))
-      store.put(":scripts", script.id, { ...script, "project-id": null, "folder-id": null });
+    if (lostProjects.has(script["project-id"] ?? "")) {
+      // With the teacher's project, an assignment ends.
+      const { "assigned-to": _, ...info } = script.info;
+      store.put(":scripts", script.id, { ...script, info, "project-id": null, "folder-id": null });
+    }
     removePrivateCopies(request, script.id, account.id);
   }
   for (const id of lostProjects) removeProject(request, id);
