@@ -52,6 +52,17 @@ function SelectionNote({ form, isChosen }: { readonly form: Form; readonly isCho
   );
 }
 
+/** The beats of a season are in several scripts, and a review is of one. */
+function EpisodesNote() {
+  const { text } = useApp();
+  if (!useQuery(":outline/known-episodes")?.length) return null;
+  return (
+    <p className="muted">
+      {text("sidebar.reviews/episodes-apart", "Episodes that have scripts of their own aren't part of it.")}
+    </p>
+  );
+}
+
 function Scope({ form, settings, change }: OfForm) {
   const { text } = useApp();
   const current = settings["full?"] ? "full" : settings.outline ? "outline" : "selection";
@@ -229,6 +240,7 @@ export function RequestForm() {
       onMouseUp={keepFromPage}
     >
       <Scope form={form} settings={settings} change={change} />
+      <EpisodesNote />
       <ScreenplayInformation />
       <section>
         <div>

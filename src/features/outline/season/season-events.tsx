@@ -226,7 +226,10 @@ handle(":scripts.new/episodes-prompt", ({ state, text }, payload) => {
             "We will create %1 scripts for %1 episodes with the corresponding plot outline and the bible's format pre-configured. This cannot be undone.",
             [count],
           ),
-      text("board/episodes-shared", "Everybody who has the season outline will have these scripts, too."),
+      text(
+        "board/episodes-shared",
+        "Everybody who has the season outline will have these scripts, too, except for guests.",
+      ),
       ...leftBehind(text),
     ],
     "beta?": true,

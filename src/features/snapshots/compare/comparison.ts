@@ -241,6 +241,8 @@ handle(":snapshots/document-loaded", ({ state, text }, { topic }) => {
     dispatch: [
       event(":document/index"),
       event(":comments/reload-for-draft"),
+      // The season's cards, which its beats may name.
+      event(":outline/refresh-bible"),
       ...(state.edit?.["snapshots/after-load"] ?? []),
     ],
   };
