@@ -1,4 +1,4 @@
-import type { Locator, Page } from "playwright-core";
+import { devices, type Locator, type Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { openAlone } from "./browser";
 import { keyboardOverPage } from "./gestures";
@@ -75,7 +75,7 @@ describe("menus", () => {
   });
 
   test("a submenu that a finger opened waits for it, wherever a mouse lies", async () => {
-    const touched = await openAlone("controls.html", { hasTouch: true });
+    const touched = await openAlone("controls.html", devices["Pixel 7"]);
     await touched.mouse.click(1, 1);
     await button("More", touched).tap();
     const menus = touched.locator("#portal-container");
@@ -84,6 +84,12 @@ describe("menus", () => {
     await choice.waitFor();
     await touched.waitForTimeout(500);
     expect(await choice.isVisible()).toBe(true);
+    await touched.touchscreen.tap(5, 5);
+    await gone(menus.getByRole("menu"));
+    await button("Go to scene", touched).tap();
+    await menus.getByText("Scene 64").waitFor();
+    await touched.touchscreen.tap(5, 5);
+    await gone(menus.getByText("Scene 64"));
   });
 
   test("a click on what opens a submenu leaves the keys to its filter", async () => {
@@ -398,7 +404,7 @@ describe("panels", () => {
   )("every entry of %s low in the window%s is in reach", async (name, _, covered, open) => {
     await page.evaluate(keyboardOverPage);
     const opener = name === "a right click" ? page.getByText("Right click") : button("The same by a button");
-    await opener.evaluate((element, bottom) => {
+    await sample("Menus").evaluate((element, bottom) => {
       const place = { position: "fixed", bottom: `${bottom}px`, zIndex: 1 };
       Object.assign(element.style, place);
     }, covered + 60);

@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import { environmentInfo } from "@client/core/start/environment";
 import { testSystem } from "@client/core/test-system";
 import { appOf } from "@client/core/views/app";
 import { type QueryId, query, question } from "@client/core/views/queries";
@@ -89,7 +90,10 @@ for (const id of [":selection/end", ":open-link", ":spellcheck/suggest"] as cons
 const system = testSystem({
   state: {
     edit: { ui: { settings: dict([[":spinner-message", "Reading the scenes"]]) } },
-    "env-info": { window: { dimensions: [innerWidth, innerHeight], "narrow?": innerWidth <= 768 } },
+    "env-info": {
+      ...environmentInfo(navigator.userAgent),
+      window: { dimensions: [innerWidth, innerHeight], "narrow?": innerWidth <= 768 },
+    },
   } as never,
   run: ["dom", "focus-field", "scroll-to-selector", "confetti", "virtuoso/register", "scroll-to-index"],
   given: { platform: { window, now: () => Date.now(), newId: () => crypto.randomUUID() } } as never,

@@ -89,8 +89,10 @@ export function Popover(props: PopoverProps) {
     props.offset !== undefined;
   // The browser would place it under the keyboard on the screen.
   const isFingerFirst = useQuery(":system/finger-first?");
-  return needsOwnRules || isFingerFirst || !placesPopovers() ? (
-    <LegacyPopover {...props} />
+  if (needsOwnRules) return <LegacyPopover {...props} />;
+  // A press beside it closes it, wherever it is placed.
+  return isFingerFirst || !placesPopovers() ? (
+    <LegacyPopover {...props} shadow />
   ) : (
     <AnchoredPopover {...props} />
   );
