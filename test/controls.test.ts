@@ -408,21 +408,28 @@ describe("panels", () => {
       const place = { position: "fixed", bottom: `${bottom}px`, zIndex: 1 };
       Object.assign(element.style, place);
     }, covered + 60);
+    const showKeyboard = () => page.evaluate(`cover(${covered}); scrollTo(0, 0)`);
+    // A submenu closes when its entry moves away from the mouse; any other menu may be open already.
+    const isSubmenu = name === "a submenu of 40 entries";
+    if (isSubmenu) await showKeyboard();
     await open(opener);
-    // The keyboard comes up while the menu is open.
-    await page.evaluate(`cover(${covered}); scrollTo(0, 0)`);
+    if (!isSubmenu) await showKeyboard();
     const menu = overlays().getByRole("menu").last();
     await eventually(() =>
-      menu.evaluate((element, bottom) => {
-        const entries = [...element.querySelectorAll('[role^="menuitem"]')];
-        const isSeen = (entry: Element) => {
-          entry.scrollIntoView({ block: "nearest" });
-          const box = entry.getBoundingClientRect();
-          const at = document.elementFromPoint(box.x + 20, box.y + box.height / 2);
-          return box.top >= 0 && box.bottom <= bottom && entry.contains(at);
-        };
-        return entries.length > 8 && entries.every(isSeen);
-      }, 900 - covered),
+      menu.evaluate(
+        (element, [bottom, least]) => {
+          const entries = [...element.querySelectorAll('[role^="menuitem"]')];
+          const isSeen = (entry: Element) => {
+            // The page would scroll along with the menu.
+            element.scrollTop += entry.getBoundingClientRect().top - element.getBoundingClientRect().top;
+            const box = entry.getBoundingClientRect();
+            const at = document.elementFromPoint(box.x + 20, box.y + box.height / 2);
+            return box.top >= 0 && box.bottom <= bottom && entry.contains(at);
+          };
+          return entries.length >= least && entries.every(isSeen);
+        },
+        [900 - covered, isSubmenu ? 40 : 8] as const,
+      ),
     ).toBe(true);
     // A second click on the button must not choose the last entry.
     const [{ y, height }, { y: top }] = [(await menu.boundingBox())!, (await opener.boundingBox())!];
