@@ -1,7 +1,7 @@
 import type { State } from "@client/core/state/state";
 import { type Answer, type QueryArguments, type QueryId, query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, dict, lookup, size } from "@model/data";
+import { type Dict, dict, size } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Derived, ResourceUse, ScheduleAnalysis } from "@model/schedule/derivation/result";
@@ -14,6 +14,7 @@ import {
   resourceUsageSummaries,
   scriptEpisode,
   scriptIdsInEpisodeOrder,
+  scriptTitle,
   type UsageSummary,
 } from "@model/schedule/strip-lists";
 import type { ScheduleItem, ScheduleSettings } from "@model/schedule/types";
@@ -133,7 +134,7 @@ scheduleQuery(":schedule/settings", (shown, boardId) => boardSettings(shown, boa
 scheduleQuery(":schedule/scripts", (shown) =>
   scriptIdsInEpisodeOrder(shown).map((id) => ({
     id,
-    title: lookup(shown.scripts, id)?.title?.trim() ?? "",
+    title: scriptTitle(shown, id),
     episode: scriptEpisode(shown, id),
   })),
 );

@@ -27,6 +27,7 @@ import {
 } from "@model/schedule/lookups";
 import { idsMeaning } from "@model/schedule/resources";
 import { resourceName } from "@model/schedule/row-values";
+import { scriptTitle } from "@model/schedule/strip-lists";
 import type { Board, CastCall, Day, DayNotice, IsoDate, KeyContact, Resource } from "@model/schedule/types";
 import { dayStart } from "@model/schedule/values";
 import { type BannerRow, contactOf, type ReportSource, type ShootRow, scheduleRows } from "./day-rows";
@@ -117,7 +118,7 @@ function revisionName(source: ReportSource, board: Board): string | undefined {
   const pushedAt = entry["pushed-at"];
   const name =
     entry.description || (pushedAt ? formatDateShort(calendarDateOf(dateAt(pushedAt.getTime()))) : "");
-  return `${lookup(source.scripts, scriptId)?.title ?? ""} - ${name}`;
+  return `${scriptTitle(source, scriptId)} - ${name}`;
 }
 
 const shootRows = (rows: readonly (ShootRow | BannerRow)[]) => rows.filter((row) => row.type === ":shoot");

@@ -181,6 +181,7 @@ export default {
       "pushed-at": isMoment,
       sheets: isIds,
       "script-id": isText,
+      "script-title": isText,
       "draft-id": isText,
       "snapshot-id": isText,
       "change-id": isPlain,

@@ -54,6 +54,14 @@ export function scriptEpisode(state: HoldsScripts, scriptId: string): number | u
   );
 }
 
+/** Whoever may not open the script knows it as it was called when it was last published. */
+export const scriptTitle = (state: HoldsScripts, scriptId: string): string =>
+  (
+    lookup(state.scripts, scriptId)?.title ??
+    scriptVersions(state, scriptId).at(-1)?.["script-title"] ??
+    ""
+  ).trim();
+
 /** Whether two scripts of the schedule have scenes of the same number. */
 const sharesNumbers = remembered((document: Document): boolean => {
   if (size(document.scripts) < 2) return false;
@@ -76,7 +84,7 @@ export const numberInSeries = (
 
 /** By episode, those without one last, then by title. */
 export function scriptIdsInEpisodeOrder(state: HoldsScripts): readonly string[] {
-  const title = (id: string) => lookup(state.scripts, id)?.title?.toLowerCase() ?? "";
+  const title = (id: string) => scriptTitle(state, id).toLowerCase();
   const episode = (id: string) => scriptEpisode(state, id) ?? LAST;
   return Array.from(entries(state.document?.scripts), ([id]) => id).sort(
     (a, b) => episode(a) - episode(b) || compareNames(title(a), title(b)) || a.localeCompare(b),
@@ -134,10 +142,9 @@ function stripPositions(state: HoldsDocument, boardId: ParagraphId): ReadonlyMap
 }
 
 function sheetScriptInfo(state: HoldsScripts, sheet: Sheet) {
-  const script = lookup(state.scripts, sheet["script-id"] ?? "");
   return {
     "script-id": sheet["script-id"] ?? undefined,
-    "script-title": script?.title ?? undefined,
+    "script-title": scriptTitle(state, sheet["script-id"] ?? "") || undefined,
     "episode-number": scriptEpisode(state, sheet["script-id"] ?? "") ?? sheet["episode-number"] ?? undefined,
     "scene-number": sheetSceneNumberLabel(sheet),
     "scene-heading": sheet["scene-heading"]?.toUpperCase() ?? "",

@@ -203,6 +203,8 @@ export type Entry = Item<
     "pushed-at": Date;
     sheets: Ids;
     "script-id": string;
+    /** For whoever was given the schedule alone. */
+    "script-title": string;
     "draft-id": string;
     "snapshot-id": string;
     /** The change of the draft that was published. */

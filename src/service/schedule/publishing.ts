@@ -95,6 +95,7 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
       tags,
       version: {
         "script-id": script.id,
+        "script-title": script.title,
         "draft-id": draft.id,
         "snapshot-id": snapshotId,
         "change-id": changeId,

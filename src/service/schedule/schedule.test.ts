@@ -23,6 +23,7 @@ import { setFieldsOps } from "@model/schedule/operations/basics";
 import { dropRowsOps } from "@model/schedule/operations/rows";
 import { appendBoardOps } from "@model/schedule/operations/versions";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
+import { scriptTitle } from "@model/schedule/strip-lists";
 import { taggedScript, testSettings } from "@model/schedule/test-schedule";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { TestWriter } from "@service/test-writer";
@@ -242,11 +243,14 @@ describe("publishing", () => {
   });
 
   test("whoever has the schedule alone learns what to head its papers with", async () => {
-    const { project, scheduleId } = await production();
+    const { project, version, script, scheduleId } = await production();
+    await ada.mutate(":scripts/update", { "script-id": script, fields: { title: "Flood" } });
+    await ada.mutate(":schedule.sync/publish", version);
     await share(ada, eve, { "draft-id": scheduleId });
     const { "script-id": id } = await eve.ask([":draft-infos", scheduleId]);
     const { name } = await ada.ask([":projects", project["project-id"]]);
     expect(await eve.ask([":scripts", id])).toMatchObject({ "project-name": name });
+    expect(scriptTitle(await opened(eve, scheduleId), script)).toBe("Flood");
     expect((await eve.query(":projects", project["project-id"])).status).not.toBe(200);
   });
 

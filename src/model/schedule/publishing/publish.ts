@@ -51,6 +51,7 @@ export type Publication = {
   readonly tags: readonly ProductionTag[];
   readonly version: {
     readonly "script-id": string;
+    readonly "script-title"?: string;
     readonly "draft-id": string;
     readonly "snapshot-id": string;
     readonly "change-id": number;
