@@ -8,9 +8,11 @@ import { orderIds, type Paragraph, paragraphById } from "@model/document/paragra
 import { listPath } from "@model/outline/cards";
 import { expect, test } from "vitest";
 import "@client/core/views/query-table/document";
+import "@client/core/window/window-events";
 import "@client/editing/client";
 import "@client/page/queries";
 import "../queries";
+import "../season/season-events";
 import "./element-events";
 
 const card = (id: string, name: string, fields: Partial<Paragraph> = {}) =>
@@ -23,7 +25,7 @@ function episode(...cards: readonly Paragraph[]) {
   const season = { paragraphs: dictById([ann, jon]), outline: { characters: ["ann", "jon"] } };
   const bible = { "script-id": "outline", document: season };
   const document = { paragraphs: dictById(cards), outline: { characters: cards.map(({ id }) => id) } };
-  const state = { document, edit: { bible, draft: { "script-id": "episode" } } };
+  const state = { document, edit: { bible, "bible-draft-id": "season", draft: { "script-id": "episode" } } };
   return testSystem({ state: state as unknown as State });
 }
 
@@ -56,4 +58,13 @@ test("an episode's own words on a recurring character show", () => {
   expect(window.ask(question(":drafts/bible-list", "characters"))).toEqual(["jon"]);
   expect(window.ask(question(":cards/known", "ann"))).toMatchObject({ content: { t: "Retired." } });
   expect(window.ask(question(":cards/script-id", "ann"))).not.toBe("outline");
+});
+
+test("an episode learns of the season's new characters when its tab is looked at again", () => {
+  const { dispatch, events } = episode();
+  const asks = () => events().filter(([id]) => id === ":outline/refresh-bible").length;
+  dispatch(event(":window/focus-changed", { "hidden?": true }));
+  expect(asks()).toBe(0);
+  dispatch(event(":window/focus-changed", { "hidden?": false }));
+  expect(asks()).toBe(1);
 });

@@ -3,6 +3,7 @@ import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { followState } from "@client/core/loop/state-followers";
 import { action } from "@client/core/records/mutations";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import { isChannelConnected, isOutboxEmpty } from "@client/core/state/accessors";
@@ -10,6 +11,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { alsoOps } from "@client/core/state/undo-steps";
 import { type Answer, question } from "@client/core/views/queries";
+import { isWindowHidden } from "@client/sync/database-events";
 import { equal, getIn, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -95,6 +97,14 @@ function refreshBible({ state }: HandlerContext): Effects | undefined {
 handle(":outline/refresh-bible", refreshBible);
 handle(":bible/refresh-index", refreshBible);
 whenLineIsBack(({ topic }) => [topic?.[0] === ":drafts" && event(":outline/refresh-bible")]);
+
+// The service tells of new episodes, but not of each character or storyline.
+followState((before, now) => [
+  isWindowHidden(before) &&
+    !isWindowHidden(now) &&
+    now.edit?.["bible-draft-id"] &&
+    event(":outline/refresh-bible"),
+]);
 
 /** Safe: the service's answer to this query lies at its path. */
 const fetched = <Id extends ":outline/bible" | ":outline/episodes">(state: State, id: Id, of: string) => {
