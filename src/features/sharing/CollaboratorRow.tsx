@@ -21,12 +21,13 @@ type Rights = {
   readonly isOwn: boolean;
   readonly canManage: boolean;
   readonly leaving: ReturnType<typeof leavingInfo>;
+  readonly isLoading: boolean;
 };
 
 function menuItems(
   text: App["text"],
   grant: Collaborator,
-  { isOwn, canManage, leaving }: Rights,
+  { isOwn, canManage, leaving, isLoading }: Rights,
 ): MenuItem[] {
   const removal = !isOwn
     ? text("share/revoke", "Revoke")
@@ -41,7 +42,7 @@ function menuItems(
     label: removal,
     ...(grant.role === "owner"
       ? { "disabled?": true, description: text("share/owner-keeps", "Whoever owns it keeps it") }
-      : { "label-color": "red-70" }),
+      : { "label-color": "red-70", "loading?": isLoading }),
     "on-click": event(":ui.prompt/open", {
       message: text("ui/are-you-sure", "Are you sure?"),
       ...leaving,
@@ -56,9 +57,11 @@ type RowProps = {
   readonly grants: readonly [Collaborator, ...Collaborator[]];
   readonly isProject: boolean;
   readonly canManage: boolean;
+  /** What they own in the project is still on its way, and the question before they go names it. */
+  readonly isLoading: boolean;
 };
 
-export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
+export function CollaboratorRow({ grants, isProject, canManage, isLoading }: RowProps) {
   const { dispatch, text } = useApp();
   const accountId = grants[0]["account-id"];
   const name = useQuery(":account-info", accountId)?.name ?? "";
@@ -86,7 +89,7 @@ export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
     return script ? scriptName(script, text) : [];
   });
   const leaving = leavingInfo(text, { copies: unmerged, owned, ...(!isOwn && { name }) });
-  const items = canManage || isOwn ? menuItems(text, grant, { isOwn, canManage, leaving }) : [];
+  const items = canManage || isOwn ? menuItems(text, grant, { isOwn, canManage, leaving, isLoading }) : [];
   return (
     <ShareRow
       face={<Face grant={grant} canManage={canManage} />}

@@ -75,6 +75,7 @@ function ShareModal() {
                 grants={grants}
                 isProject={Boolean(projectId)}
                 canManage={canManage}
+                isLoading={Boolean(isLoading)}
               />
             ))}
           </ul>

@@ -1,4 +1,5 @@
 import type { App } from "@client/core/views/view";
+import { compareNames } from "@model/data";
 import type { Level, Role } from "@model/sharing/roles";
 
 type Text = App["text"];
@@ -41,9 +42,17 @@ type Leaving = {
   readonly name?: string;
 };
 
+const MOST_TITLES = 20;
+
+function titleList(titles: readonly string[]): string {
+  const more = titles.length - MOST_TITLES;
+  const listed = [...titles].sort(compareNames).slice(0, MOST_TITLES).join(", ");
+  return more > 0 ? `${listed}… (+${more})` : listed;
+}
+
 /** For the question whether somebody loses their access. */
 export function leavingInfo(text: Text, { copies, owned, name }: Leaving) {
-  const titles = owned.join(", ");
+  const titles = titleList(owned);
   const points = [
     copies > 0 &&
       text(
