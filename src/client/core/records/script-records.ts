@@ -4,7 +4,6 @@ import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
 import type { ScriptProduction } from "@model/production/revisions";
 import type { ProjectProduction } from "@model/production/types";
-import { implies } from "@model/sharing/roles";
 import type { CurrentStatus, Statuses } from "@model/statuses/statuses";
 import { setKeysAt } from "../state/set-at";
 import type { State } from "../state/state";
@@ -118,9 +117,9 @@ export function scriptName({ title, info }: Script, text: Text): string {
   return title?.trim() || text("untitled", "Untitled");
 }
 
-/** The student whose copy it is, under the address that the teacher typed: theirs may be another. */
-export const studentOf = ({ role, info }: Script): string | undefined =>
-  implies(role, "admin") ? info?.["assigned-to"] : undefined;
+/** For the teachers in its project: the student whose copy it is, under the typed address. Theirs may be another. */
+export const studentOf = (script: Script): string | undefined =>
+  sharedProjectId(script) && script.info?.["assigned-to"];
 
 export const displayTitle = (script: Script, text: Text): string =>
   [scriptName(script, text), script.subtitle?.trim()].filter(Boolean).join(" – ");
