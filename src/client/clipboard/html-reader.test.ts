@@ -27,6 +27,10 @@ test.each([
     [[":general", { t: "Hello 😀 there, 10⁶ x² H₂O" }, undefined]],
   ],
   [
+    'Press <img src="https://a.b/i.svg" style="width: 16px; height: 16px;">, so <img src="https://a.b/e.svg" alt="E=mc" style="width: 9.5ex; height: 5.2ex; vertical-align: -1ex;"> holds.',
+    [[":general", { t: "Press , so E=mc holds." }, undefined]],
+  ],
+  [
     '<p>Rain.</p><p><img src="https://a.b/leaf.png" width="24" height="24"></p><p><img src="https://a.b/c.png" width="16">Sun.</p><img src="https://a.b/line.png" width="400" height="12"><p>Wind.</p>',
     [
       [":general", { t: "Rain." }, undefined],
@@ -138,8 +142,10 @@ test.each([
     2,
     undefined,
   ]);
-  // Here it only parts paragraphs.
+  // Here it only parts paragraphs, also beside a list.
   expect(tops([one, two, three].join(empty))).toEqual([undefined, undefined, undefined]);
+  const list = "<ul><li>A</li><li>B</li><li>C</li></ul>";
+  expect(tops([one, two, three + list].join(empty)).filter(Boolean)).toEqual([]);
 });
 
 test("a page that begins in Word begins here, too", () => {

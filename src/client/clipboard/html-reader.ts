@@ -12,7 +12,7 @@ import {
   splitRichText,
 } from "@model/document/rich-text";
 import { shiftedNumber } from "@model/document/text-patterns";
-import { isEmoji, isSmall, isUnseen, pixelsOf } from "@model/files/import/inline-signs";
+import { isEmoji, isSmall, isUnseen, pixelsOf, sidesOf } from "@model/files/import/inline-signs";
 import { sceneBreak, withEmptyLines } from "@model/files/import/read-file";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
 
@@ -273,20 +273,19 @@ function readText(
     const description = cleanText(node.getAttribute("alt") ?? "").trim();
     const source = node.localName === "img" ? node.getAttribute("src") : null;
     const isPlaceholder = /^\s*data:/i.test(source ?? "") && source!.length < LEAST_EMBEDDED;
-    const sides = [node.getAttribute("width"), node.getAttribute("height")];
-    if (source !== null && (isEmoji(description) || isUnseen(sides) || isSmall(sides))) {
+    const sides = sidesOf((name) => node.getAttribute(name));
+    const [width, height] = sides.map(pixelsOf);
+    const size = width && height ? ([width, height] as const) : undefined;
+    if (source !== null && (isEmoji(description) || isUnseen(sides) || isSmall(sides, description))) {
       const isSeen = !isPlaceholder && !isEmoji(description) && !isUnseen(sides);
-      if (isSeen && text === "") smallPicture = imageParagraph(description, source);
+      if (isSeen && text === "") smallPicture = imageParagraph(description, source, size);
       append(description, marks);
       return;
     }
     if (isPlaceholder) return;
     if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
     if (beginsPage(node)) breakPage();
-    if (source) {
-      const [width, height] = pixelsOf(sides);
-      paragraphs.push(imageParagraph(description, source, width && height ? [width, height] : undefined));
-    }
+    if (source) paragraphs.push(imageParagraph(description, source, size));
     if (node.localName === "hr" && !isInRow) {
       const drawn = sceneBreak();
       drawnLines.add(drawn);

@@ -1,6 +1,6 @@
 import { defineJob } from "@engines/jobs/define-job";
 import { shiftedNumber } from "@model/document/text-patterns";
-import { isEmoji, isSmall, isUnseen } from "@model/files/import/inline-signs";
+import { isEmoji, isSmall, isUnseen, sidesOf } from "@model/files/import/inline-signs";
 import { readPrintedDocument, wholeWords } from "@model/files/import/printed-document";
 import { UnreadableFile } from "@model/files/import/read-file";
 import { withoutRunningLines } from "@model/files/import/running-lines";
@@ -74,7 +74,7 @@ const BLOCKS = /^(p|div|section|article|h[1-6]|li|dt|dd|blockquote|pre|tr|figure
 function pictureOf(image: PageNode, base: string | undefined): SourcePiece | undefined {
   const told = (name: string) => image.getAttribute?.(name)?.trim() ?? "";
   const source = told("src") || told("srcset").split(/,?\s/)[0]!;
-  const sides = [told("width"), told("height")];
+  const sides = sidesOf(told);
   const isSign = isEmoji(told("alt")) || isUnseen(sides) || isSmall(sides);
   const address = URL.canParse(source, base) ? new URL(source, base).href : "";
   return isSign || !/^https?:/.test(address) ? undefined : { text: told("alt"), picture: address };

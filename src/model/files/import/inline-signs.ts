@@ -6,20 +6,26 @@ const LEAST_PIXELS = 32;
 export const isEmoji = (text: string): boolean =>
   /^(?:\p{Extended_Pictographic}|\p{Emoji_Component})+$/u.test(text) && /\P{ASCII}/u.test(text);
 
-/** How a page gives the width and the height of a picture, as far as it does. */
-type Sides = readonly (string | null | undefined)[];
+/** The width and the height of a picture, as far as its page gives them. */
+type Sides = readonly (string | undefined)[];
 
-export const pixelsOf = (sides: Sides): readonly number[] =>
-  sides.flatMap((side) => {
-    const [, pixels] = /^\s*(\d+)(?:\.\d+)?(?:px)?\s*$/.exec(side ?? "") ?? [];
-    return pixels ? [Number(pixels)] : [];
-  });
+/** A style holds over the attribute, which pages without one have. */
+export const sidesOf = (told: (name: string) => string | null | undefined): Sides =>
+  ["width", "height"].map(
+    (side) =>
+      new RegExp(`(?:^|[\\s;])${side}:\\s*(\\d[\\w.]*)(?=\\s*(?:;|$))`).exec(told("style") ?? "")?.[1] ??
+      (told(side) || undefined),
+  );
+
+export const pixelsOf = (side = ""): number => Number(/^\s*(\d+)(?:\.\d+)?(?:px)?\s*$/.exec(side)?.[1]);
 
 /** A picture that nobody sees: it counts the readers or keeps things apart. */
-export const isUnseen = (sides: Sides): boolean => pixelsOf(sides).some((side) => side <= 1);
+export const isUnseen = (sides: Sides): boolean => sides.some((side) => pixelsOf(side) <= 1);
 
-/** Beside words such a picture is a part of their sentence, and its description stands for it. */
-export const isSmall = (sides: Sides): boolean => {
-  const pixels = pixelsOf(sides);
-  return pixels.length > 0 && pixels.every((side) => side < LEAST_PIXELS);
-};
+/**
+ * Beside words such a picture is a part of their sentence, and its description stands for it: it is hardly higher than
+ * they are or, as formulas are, measured by their letters. A long one needs a description for that.
+ */
+export const isSmall = ([width, height = width]: Sides, description = ""): boolean =>
+  (pixelsOf(height) < LEAST_PIXELS || /^[\d.]+ex$/.test(height ?? "")) &&
+  (description !== "" || !(pixelsOf(width) >= LEAST_PIXELS));
