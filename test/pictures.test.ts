@@ -121,16 +121,17 @@ test("a picture that is copied with its caption alone comes in with it", async (
   const page = await writer.open(`/drafts/${draft}`);
   await page.locator("[data-text-of]").first().click();
   await page.keyboard.press("End");
-  const picture = `<img src="${home()}/b.gif" alt="A bird">`;
+  // The page cuts off the sides of a square picture.
+  const picture = `<img src="${home()}/b.gif" alt="A bird" width="40" height="80">`;
   await pasteHtml(page, "A gull", `<figure>${picture}<figcaption>A gull</figcaption></figure>`);
   await expect
     .poll(async () => {
       const all = paragraphsOf(await writer.document(draft));
-      return all.map((each) => [each.kind, each.content?.t, Boolean(each["image-id"])]);
+      return all.map((each) => [each.kind, each.content?.t, each["image-id"] && each["dims-px"]]);
     }, patient)
     .toEqual([
-      [":general", "One", false],
-      [":image", "A gull", true],
+      [":general", "One", undefined],
+      [":image", "A gull", [40, 40]],
     ]);
 });
 

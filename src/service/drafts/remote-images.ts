@@ -42,6 +42,12 @@ export async function keepRemoteImage(
   return keepImage(service, accountId, { name: "", content });
 }
 
+/** Its page or text may say how large it is to be seen, but often gives it another shape, and cuts off the rest. */
+function shownSize(given: unknown, [width, height]: readonly [number, number]): readonly [number, number] {
+  const shown = Array.isArray(given) ? Number(given[0]) : 0;
+  return shown > 0 ? [shown, Math.max(1, Math.round((shown * height) / width))] : [width, height];
+}
+
 /** The paragraph with its picture, or as it was when that can't be had. */
 async function withPicture(
   service: Service,
@@ -52,8 +58,7 @@ async function withPicture(
   const { "__image-src": source, ...rest } = fieldsOf(paragraph);
   try {
     const { id, size } = await keepRemoteImage(service, accountId, String(source), deadline);
-    // Its page or text may say how large it is to be seen.
-    return { ...rest, "image-id": id, "dims-px": rest["dims-px"] ?? size };
+    return { ...rest, "image-id": id, "dims-px": shownSize(rest["dims-px"], size) };
   } catch (error) {
     log.info(`A pasted picture was not fetched: ${error instanceof Error ? error.message : error}`);
     return paragraph;
