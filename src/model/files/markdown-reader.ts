@@ -5,6 +5,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { isForeignTransition } from "@model/document/script-words";
+import { firstWord } from "./import/joined-lines";
 import { withoutNumber } from "./import/scene-numbers";
 import { markdownToRichText, readDescription } from "./markdown-inline";
 import { hasScenePrefix, looksInCapitals } from "./screenplay-lines";
@@ -41,16 +42,24 @@ function prefixKind(line: string): Keyword | undefined {
 type Neighbours = {
   readonly isLastBlank: boolean;
   readonly isNextBlank: boolean;
-  /** The line above ends in the middle of a sentence. */
-  readonly isLastTorn: boolean;
   /** Empty lines part the paragraphs of this text. */
   readonly hasGaps: boolean;
+  readonly above: string;
 };
+
+/** Speeches are narrow, but none is broken before this. */
+const LEAST_SPEECH = 25;
+
+/** Whether a speech goes on without an empty line to tell. Action never says "I", nor begins where there was room. */
+const isTorn = (above: string, line: string): boolean =>
+  /^\p{Ll}/u.test(line) ||
+  (above.length + firstWord(line).length >= LEAST_SPEECH &&
+    (/[\p{L}\p{N},]$/u.test(above) || /^I\b/.test(line)));
 
 function screenplayKind(
   previous: Previous,
   line: string,
-  { isLastBlank, isNextBlank, isLastTorn, hasGaps }: Neighbours,
+  { isLastBlank, isNextBlank, hasGaps, above }: Neighbours,
 ): Keyword | undefined {
   const lower = line.toLowerCase();
   const isSpoken = previous === ":parens" || previous === ":character";
@@ -69,8 +78,8 @@ function screenplayKind(
   if (!isSpoken && (hasScenePrefix(line) || /^\.[^.]/.test(line))) return ":scene";
   if (!isSpoken && looksInCapitals(line)) return isNextBlank ? ":shot" : ":character";
   if ((previous === ":dialogue" || previous === ":character") && line.startsWith("(")) return ":parens";
-  // Word processors copy a script without them: what follows a speech there is action, which never says "I".
-  const isSameText = hasGaps ? !isLastBlank : isLastTorn || /^(?:\p{Ll}|I\b)/u.test(line);
+  // Word processors copy a script without them: what follows a speech there is action.
+  const isSameText = hasGaps ? !isLastBlank : isTorn(above, line);
   const goesOn = previous === ":dialogue" && isSameText && !line.startsWith("!");
   return isSpoken || goesOn ? ":dialogue" : undefined;
 }
@@ -163,12 +172,7 @@ export function markdownToParagraphs(text: string, defaultKind: Keyword): readon
     }
     const next = lines[index + 1];
     const above = lines[index - 1] ?? "";
-    const neighbours = {
-      isLastBlank: !above,
-      isNextBlank: !next,
-      isLastTorn: /[\p{L}\p{N},]$/u.test(above),
-      hasGaps,
-    };
+    const neighbours = { isLastBlank: !above, isNextBlank: !next, hasGaps, above };
     const paragraph = screenplayParagraph(screenplayKind(previous, line, neighbours) ?? defaultKind, line);
     const [cue, speech] = paragraphs.slice(-2);
     const isSecondCue = paragraph.kind === ":character" && SECOND_CUE.test(line) && !lines[index + 2];

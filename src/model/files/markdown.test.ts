@@ -132,9 +132,17 @@ test("a speech goes on in the lines right under it, and only capitals make a tra
 });
 
 test("in a script without empty lines action follows a speech", () => {
-  const text = "ANN\nWhere is he? I have\nwaited for\nBen.\nI can go.\nShe goes to the window.\nBOB\nHere.\n";
+  const text = `ANN
+Where is he? I have waited for
+Ben and for you,
+and for Tom, since seven o'clock.
+I can go.
+She goes to the window.
+BOB
+No
+He sits down.`;
   expect(markdownToParagraphs(text, ":action").map(({ kind }) => kind)).toEqual(
-    ":character :dialogue :dialogue :dialogue :dialogue :action :character :dialogue".split(" "),
+    ":character :dialogue :dialogue :dialogue :dialogue :action :character :dialogue :action".split(" "),
   );
 });
 
