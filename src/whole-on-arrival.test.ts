@@ -56,6 +56,10 @@ const story = [
   line(":general", "The end."),
 ];
 
+const spaced = ["One.", "Two.", "Three.", "Four."].map((text, index) =>
+  line(":general", text, index === 2 ? { format: { top: 2 } } : {}),
+);
+
 const note = line(":note", "Spring tides.", { title: { t: "Tides" } });
 const withNote = {
   ...documentOf([...story, note]),
@@ -175,6 +179,13 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
           citationStyle: undefined,
           elements: undefined,
         }),
+      },
+    ],
+    [
+      "the space between scenes in our own export",
+      ["general: One.", "general: Two.", "↑ general: Three.", "general: Four."],
+      {
+        "a.docx": bookOf(documentOf(spaced), {}, async () => undefined).then(wordFile),
       },
     ],
     [

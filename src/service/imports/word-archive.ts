@@ -107,15 +107,20 @@ const STARS = `<w:p><w:pPr><w:jc w:val="center"/></w:pPr>${runOf("* * *")}</w:p>
 const LINE_BELOW = /<w:pBdr>\s*<w:bottom\b[^<>]*\/>\s*<\/w:pBdr>/;
 export const LINE_BELOW_NAME = "line-below";
 
+/** More than a line of space, as between scenes: our own files have it so. */
+const SPACE_ABOVE = /<w:spacing\b[^<>]* w:before="(?:[4-9]\d\d|\d{4})"/;
+export const SPACE_ABOVE_NAME = "space-above";
+
 /** A large initial is a paragraph of its own, before the one that it belongs to. */
 const INITIAL = /<w:framePr\b[^<>]* w:dropCap="(?!none)/;
 export const INITIAL_NAME = "large-initial";
 
-/** The library tells of bookmarks, but of neither of these. */
+/** The library tells of bookmarks, but of none of these. */
 const withBookmarks = (properties: string): string =>
   [
     properties,
     ...(LINE_BELOW.test(properties) ? [LINE_BELOW_NAME] : []),
+    ...(SPACE_ABOVE.test(properties) ? [SPACE_ABOVE_NAME] : []),
     ...(INITIAL.test(properties) ? [INITIAL_NAME] : []),
   ].reduce((xml, name) => `${xml}<w:bookmarkStart w:id="0" w:name="${name}"/>`);
 

@@ -19,7 +19,7 @@ import { readStyledLines, type StyledLine } from "@model/files/import/styled-lin
 import { markedText } from "@model/files/markdown-inline";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import mammoth from "mammoth";
-import { INITIAL_NAME, LINE_BELOW_NAME, openedArchive, SIZE_SIGN } from "./word-archive";
+import { INITIAL_NAME, LINE_BELOW_NAME, openedArchive, SIZE_SIGN, SPACE_ABOVE_NAME } from "./word-archive";
 import { withCommentedWords } from "./word-comments";
 import { findAll, type WordNode } from "./word-nodes";
 import type { WordStyles } from "./word-styles";
@@ -295,7 +295,8 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
           continue;
         }
         const lines = paragraphPerLine(documentParagraph(node, page, startsPage, names));
-        if (isBelowEmpty) belowEmpty.add(lines[0]!.id);
+        const hasSpace = part === 0 && !startsPage && hasBookmark(node, SPACE_ABOVE_NAME);
+        if (isBelowEmpty || hasSpace) belowEmpty.add(lines[0]!.id);
         paragraphs.push(...lines);
         startsPage = isBelowEmpty = false;
       }

@@ -59,19 +59,20 @@ export const isSceneBreak = ({ kind, content, format }: Paragraph): boolean =>
 
 /**
  * Space above the paragraphs that stand below an empty line, as between scenes or stanzas. Where most do, that is only
- * how the writer parts paragraphs.
+ * how the writer parts paragraphs. Headings, lists and pictures have their own space.
  */
-export const withEmptyLines = <P extends Paragraph>(
+export function withEmptyLines<P extends Paragraph>(
   paragraphs: readonly P[],
   below: ReadonlySet<Paragraph["id"]>,
-): readonly P[] =>
-  below.size * 2 < paragraphs.length
-    ? paragraphs.map((each) =>
-        below.has(each.id) && each.kind === ":general"
-          ? { ...each, format: { ...each.format, top: 2 } }
-          : each,
-      )
-    : paragraphs;
+): readonly P[] {
+  const isText = (each: P | undefined) => each?.kind === ":general";
+  const further = paragraphs.filter((each, index) => isText(each) && isText(paragraphs[index - 1]));
+  const spaced = new Set(further.filter(({ id }) => below.has(id)));
+  if (spaced.size * 2 > further.length) return paragraphs;
+  return paragraphs.map((each) =>
+    spaced.has(each) ? { ...each, format: { ...each.format, top: 2 } } : each,
+  );
+}
 
 /** The same for two ways to write one title, as in the name of a file. */
 export const comparableTitle = (title: string): string =>
