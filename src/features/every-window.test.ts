@@ -13,6 +13,9 @@ function asked(topic: unknown, edit: object = {}) {
       topic,
       edit,
       "current-account": { id: "ada", name: "Ada" },
+      teams: {},
+      "desk/state": { templates: {} },
+      document: { scripts: dict([["s", {}]]) },
       scripts: dictById([{ id: "s", "project-id": "p" }]),
     } as unknown as State,
   });
@@ -35,6 +38,8 @@ const draft = { "leader?": true, draft: { id: "d", "script-id": "s" } };
 test.each([
   ["a desk", [":desk"], {}, [":current-account", ":desk"]],
   ["a draft", [":drafts", "d"], draft, [":current-account", ":snapshots/for-draft", ":outline/bible"]],
+  ["whoever has seen teams and templates", [":account"], {}, [":teams", ":templates"]],
+  ["a schedule", [":drafts", "d"], draft, [":scripts"]],
 ])("after a lost line %s asks for what it has heard nothing of", (_, topic, edit, wanted) => {
   const { first, next } = asked(topic, edit);
   for (const question of wanted) expect(next.filter((each) => each === question)).toHaveLength(1);

@@ -1,3 +1,4 @@
+import { whenLineIsBack } from "@client/core/channels/line-back";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
@@ -23,6 +24,10 @@ declare module "@client/core/loop/events" {
 const fetchScripts = (state: State): Effects => ({
   subscribe: Array.from(keys(state.document?.scripts), (id) => ({ route: question(":scripts", id) })),
 });
+
+whenLineIsBack(({ document }) =>
+  Array.from(keys(document?.scripts), (id) => event(":backend/script-updated", { "script-id": id })),
+);
 
 const modes: readonly ViewMode[] = [":board", ":unscheduled", ":sheet", ":resource", ":dood", ":calendar"];
 

@@ -1,3 +1,4 @@
+import { whenLineIsBack } from "@client/core/channels/line-back";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { textSetting } from "@client/core/state/accessors";
@@ -62,6 +63,7 @@ handle(":teams/changed", ({ state }) => {
   const refetch = { path: [":teams"], remote: question(":teams"), "force?": true } as const;
   return { dispatch: isShown ? [event(":remote/fetch", refetch)] : [] };
 });
+whenLineIsBack(() => [event(":teams/changed")]);
 
 handle(":team/add-member", ({ state, text }, team) => {
   const emails = addressesTypedInto(state, memberEmailsField(team["team-id"]).setting);

@@ -1,4 +1,5 @@
-import { handle } from "@client/core/loop/events";
+import { whenLineIsBack } from "@client/core/channels/line-back";
+import { event, handle } from "@client/core/loop/events";
 import { signedInAccount } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { minutes } from "@client/core/views/numbers";
@@ -55,3 +56,8 @@ handle(":templates/fetch", ({ state }, payload) => {
   const isForced = !payload?.["if-old?"] || differsFromDesk(state);
   return { subscribe: [{ route: question(":templates"), "force?": isForced }] };
 });
+
+// They are sent whole, so those that were fetched right before a short loss of the line stay.
+whenLineIsBack((state) => [
+  state["desk/state"]?.templates !== undefined && event(":templates/fetch", { "if-old?": true }),
+]);
