@@ -1,5 +1,6 @@
 // Opening and closing the editor, and keeping the right template on its page.
 
+import { whenLineIsBack } from "@client/core/channels/line-back";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { PathValues } from "@client/core/records/remote-data";
@@ -122,6 +123,11 @@ const gathering = (state: State, editor: Editor) =>
     "template-id": wantedId(state, editor),
     then: event(":schedule.call-sheet/templates-fetched", { "load-id": editor["load-id"] }),
   });
+
+whenLineIsBack((state) => {
+  const editor = editorOf(state);
+  return [editor && !editor["oneliner?"] && gathering(state, editor)];
+});
 
 handle(":schedule.call-sheet/load-editor", ({ state, newId }, shown) => {
   const [draftId, accountId] = [state.edit?.draft?.id, state["current-account"]?.id];
