@@ -23,10 +23,8 @@ declare module "@client/core/loop/events" {
 }
 handle(":test/bob-writes", (_, changes) => ({ "apply-ops": setKeysAt([":scripts", "s"], changes) }));
 
-const day = { year: 2040, month: 1, day: 12 };
-
 /** Ada's window. Bob writes in the same script. */
-function open(Form?: ComponentType) {
+function open(Form: ComponentType) {
   const script = {
     id: "s",
     role: "owner",
@@ -48,14 +46,13 @@ function open(Form?: ComponentType) {
   const context = { dispatch, subscribe, text: (_, english) => english } as Partial<App> as App;
   const page = document.body.appendChild(document.createElement("div"));
   const root = createRoot(page);
-  if (Form)
-    flushSync(() =>
-      root.render(
-        <AppContext value={context}>
-          <Form />
-        </AppContext>,
-      ),
-    );
+  flushSync(() =>
+    root.render(
+      <AppContext value={context}>
+        <Form />
+      </AppContext>,
+    ),
+  );
   const field = (selector: string) => page.querySelector<HTMLInputElement>(selector)!;
   return {
     dispatch: (...events: readonly AppEvent[]) =>
@@ -71,15 +68,13 @@ function open(Form?: ComponentType) {
       flushSync(() => element.dispatchEvent(new Event("input", { bubbles: true })));
     },
     field,
-    question: () => getIn(app.state, [":edit", ":ui", ":prompt", ":then"]) as AppEvent,
-    title: () => getIn(app.state, [":scripts", "s", ":title"]),
     leave: (selector: string) => flushSync(() => field(selector).blur()),
     sent: () => getIn(app.effect("http"), [":params", ":mutation", 1]),
   };
 }
 
 test("a letter in the document's info goes with what its field showed", () => {
-  const ada = open(panelOf(":info"));
+  const ada = open(panelOf(":info")!);
   ada.bob({ logline: "A house at sea." });
   ada.type("#document-info-logline", " Rain");
   const typed = "A house at sea. Rain";
@@ -92,34 +87,6 @@ test("a letter in the document's info goes with what its field showed", () => {
   // An answer to that letter, with Bob's next words.
   ada.bob({ logline: "A house. No rain." });
   expect(ada.field("#document-info-logline").value).toBe(typed);
-});
-
-test("a question about a script's name sends only what was typed there", () => {
-  const ada = open();
-  ada.dispatch(event(":scripts/start-rename", { "script-id": "s" }));
-  ada.bob({ title: "Tide house", subtitle: "A film" });
-  ada.dispatch(event(":ui/set-value", { setting: ":scripts/rename-title", value: "Low Tide" }));
-  ada.dispatch(ada.question());
-  expect(ada.sent()).toEqual({
-    "script-id": "s",
-    fields: { title: "Low Tide" },
-    "typed-from": dict([[[":title"], "Tide"]]),
-  });
-  expect(ada.title()).toBe("Low Tide house");
-});
-
-test("a script's status changes only in what was chosen", () => {
-  const ada = open();
-  ada.dispatch(event(":script-status/open", { "script-id": "s" }));
-  ada.bob({ "current-status": { step: ":editing", deadline: day, assigned: ["ada", "bob"] } });
-  ada.dispatch(
-    event(":script-status/set-value", { key: ":message", value: "Go" }),
-    event(":script-status/toggle-assignee", { "user-id": "ada" }),
-    event(":script-status/toggle-assignee", { "user-id": "cleo" }),
-    event(":scripts/set-status", {}),
-  );
-  const people = { assigned: ["cleo"], "assigned-from": ["ada"] };
-  expect(ada.sent()).toEqual({ "script-id": "s", message: "Go", ...people });
 });
 
 test("a status that was only looked at keeps its new name", () => {

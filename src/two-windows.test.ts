@@ -1,0 +1,171 @@
+// What somebody changes stays, whatever form of another one stood open meanwhile, and every window shows it.
+import { type AppEvent, event } from "@client/core/loop/events";
+import { isSaving } from "@client/core/records/mutate";
+import { accountSettingPath } from "@client/core/state/account-settings";
+import type { State } from "@client/core/state/state";
+import { oneWriter, TestBrowser, type TestWindow } from "@client/sync/test-window";
+import type { TextFields } from "@features/desk/scripts/unsent-changes";
+import { type Dict, getIn, type Path, size } from "@model/data";
+import { newScript, share, signedUp, testService } from "@service/test-client";
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
+import "./features";
+import "./late";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const { service, client: ada } = await oneWriter(testService({ flavour: "kestranepro" }));
+const bob = await signedUp(service, "Bob");
+const [adaId, bobId] = await Promise.all(
+  [ada, bob].map(async (client) => String((await client.ask([":current-account"]))["id"])),
+);
+const browsers = { ada: await TestBrowser.of(ada), bob: await TestBrowser.of(bob) };
+const windows: TestWindow[] = [];
+let script = "";
+let draft = "";
+
+beforeAll(() => ada.connected());
+afterAll(() => service.close());
+afterEach(() => {
+  for (const window of windows.splice(0)) window.close();
+});
+
+/** Two windows in a new script. */
+async function open(...writers: readonly (keyof typeof browsers)[]) {
+  ({ script, draft } = await newScript(ada, { title: "Tide", subtitle: "A play" }));
+  if (writers.includes("bob")) await share(ada, bob, ofScript(), "admin");
+  for (const writer of writers) windows.push(await browsers[writer].open(draft, { run: ["subscribe"] }));
+  for (const window of windows) {
+    await window.settled();
+    await window.until(() => getIn(window.state, [":scripts", script, ":title"]) === "Tide");
+  }
+  return windows as [TestWindow, TestWindow];
+}
+
+const send = (window: TestWindow, ...events: readonly AppEvent[]) => {
+  for (const each of events) window.app.dispatch(each);
+};
+
+const ofScript = () => ({ "script-id": script });
+const write = (fields: TextFields, from: TextFields) =>
+  event(":scripts/update-fields", { ...ofScript(), fields, "typed-from": from });
+const setName = (value: string) => event(":ui/set-value", { setting: ":scripts/rename-title", value });
+const answer = ({ state }: TestWindow) => state.edit!.ui!.prompt!.then as AppEvent;
+
+const openStatus = () => event(":script-status/open", ofScript());
+const assign = (id: string) => event(":script-status/toggle-assignee", { "user-id": id });
+const setStatus = event(":scripts/set-status", {});
+const done = { kind: ":beat", "status-id": ":done" } as const;
+const deadline = { year: 2040, month: 1, day: 12 };
+
+type Steps = (window: TestWindow) => readonly AppEvent[];
+
+const toTideHouse: Steps = () => [write({ title: "Tide house" }, { title: "Tide" })];
+const toFilm: Steps = () => [write({ subtitle: "A film" }, { subtitle: "A play" })];
+const toLowTide: Steps = () => [write({ title: "Low Tide" }, { title: "Tide" })];
+const ask: Steps = () => [event(":scripts/start-rename", ofScript()), setName("Low Tide")];
+const confirm: Steps = (window) => [answer(window)];
+const assignAda: Steps = () => [openStatus(), assign(adaId!)];
+const confirmStatus: Steps = () => [setStatus];
+
+const label = "Shot";
+const color = ":teal";
+
+test.each<[string, string, Steps, Steps, Steps, Path, object]>([
+  ["the document's info", "the same", () => [], toTideHouse, toLowTide, [], { title: "Low Tide house" }],
+  [
+    "the document's info",
+    "another",
+    () => [],
+    toFilm,
+    toLowTide,
+    [],
+    { title: "Low Tide", subtitle: "A film" },
+  ],
+  ["a script's name", "the same", ask, toTideHouse, confirm, [], { title: "Low Tide house" }],
+  ["a script's name", "another", ask, toFilm, confirm, [], { title: "Low Tide", subtitle: "A film" }],
+  [
+    "a script's status",
+    "the same",
+    assignAda,
+    () => [openStatus(), assign(bobId!), setStatus],
+    confirmStatus,
+    [":current-status"],
+    { assigned: [bobId, adaId] },
+  ],
+  [
+    "a script's status",
+    "another",
+    assignAda,
+    () => [openStatus(), event(":script-status/set-deadline", { date: deadline }), setStatus],
+    confirmStatus,
+    [":current-status"],
+    { assigned: [adaId], deadline },
+  ],
+  [
+    "the table of statuses",
+    "another",
+    () => [event(":status/edit", done)],
+    () => [event(":status/change-color", { ...done, color })],
+    () => [event(":status/change-label", { ...done, label })],
+    [":info", ":statuses", ":beat", ":done"],
+    { label, color },
+  ],
+])("who has opened %s keeps what a co-writer changes in %s field", async (...row) => {
+  const [, , opens, meanwhile, confirms, place, wanted] = row;
+  const [own, other] = await open("ada", "bob");
+  send(own, ...opens(own));
+  send(other, ...meanwhile(other));
+  await other.until(() => !isSaving(other.state));
+  send(own, ...confirms(own));
+  for (const window of [own, other])
+    await expect.poll(() => getIn(window.state, [":scripts", script, ...place])).toMatchObject(wanted);
+});
+
+const ofDraft = (...path: Path): Path => [":drafts", draft, ...path];
+/** In the account's settings: what is chosen with a line and without one, and what the page does by itself. */
+const settings: readonly (readonly [string, () => Path, readonly unknown[], string])[] = [
+  ["thin page breaks", () => [":view", ":condensed?"], [true, false], ":analyzer/init-order-path"],
+  [
+    "unassigned numbers",
+    () => [":show-unassigned-scene-numbers?"],
+    [true, false],
+    ":analyzer/init-order-path",
+  ],
+  ["a zoom", () => [":view", ":page-zoom"], ["3", "2"], ":layout/recalculate-format"],
+  ["shown deletions", () => ofDraft(":live-deletes?"), [true, true], ":drafts/rediff"],
+];
+
+describe.each(["held", "was away"])("where the line %s", (line) => {
+  /** What one window does, and another one of the same writer shows. */
+  async function follow(change: (window: TestWindow) => void, isShown: (state: State) => unknown) {
+    const [own, other] = await open("ada", "ada");
+    const known = other.app.events().length;
+    if (line === "was away") other.disconnect();
+    change(own);
+    await own.until(() => !isSaving(own.state));
+    if (line === "was away") other.reconnect();
+    await other.until(() => isShown(other.state));
+    return () => other.app.events().slice(known);
+  }
+
+  test.each(settings)("another window follows %s", async (_, place, values, effect) => {
+    const v = values[line === "held" ? 0 : 1];
+    const events = await follow(
+      (window) => send(window, event(":settings/set", { p: place(), v })),
+      (state) => getIn(state, accountSettingPath(place())) === v,
+    );
+    await expect.poll(() => events().map(([id]) => id)).toContain(effect);
+  });
+
+  test("another window shows a script's new name", () =>
+    follow(
+      (window) => send(window, ...toLowTide(window)),
+      (state) => getIn(state, [":scripts", script, ":title"]) === "Low Tide",
+    ));
+
+  test("another window lists a new snapshot", () =>
+    follow(
+      () => ada.send(":snapshots/create", { topic: [":drafts", draft] }),
+      (state) => size(getIn(state, [":snapshots", ":drafts", draft, ":by-id"]) as Dict<string, unknown>) > 0,
+    ));
+});
