@@ -4,6 +4,9 @@ import { Refusal } from "./request-checks";
 
 type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
 
+/** A sender who is silent for so long has lost the line. What has come would take the room of others for hours. */
+const SILENT_MS = 60_000;
+
 /** `count` hears of each piece as it comes. */
 export async function receiveBody(
   request: IncomingMessage,
@@ -13,12 +16,14 @@ export async function receiveBody(
   if (Number(request.headers["content-length"]) > limit) throw new Refusal(413, { error: "Too large" });
   const chunks: Buffer[] = [];
   let size = 0;
+  request.setTimeout(SILENT_MS, () => request.destroy());
   for await (const chunk of request as AsyncIterable<Buffer>) {
     size += chunk.length;
     count(chunk.length);
     if (size > limit) throw new Refusal(413, { error: "Too large" });
     chunks.push(chunk);
   }
+  request.setTimeout(0);
   return chunks;
 }
 
