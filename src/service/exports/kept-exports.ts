@@ -121,5 +121,8 @@ serveRoute("GET /exports/:token/:name", async (request) => {
   const { token: named = "", name = "" } = request.named;
   const [, folder, token] = /^([\w-]{43})\.([\w-]{43})$/.exec(named) ?? [];
   if (!folder || !token) throw notFound();
-  return fileAnswer(join(folderOf(request), folder, fileName(token, name)), decodeURIComponent(name));
+  const path = join(folderOf(request), folder, fileName(token, name));
+  // Only a name that we have written can surely be decoded.
+  if (!(await fileOnDisk(path))) throw notFound();
+  return fileAnswer(path, decodeURIComponent(name));
 });
