@@ -74,10 +74,13 @@ test("a stranger's backup shows nothing of the draft that it names", async () =>
   expect(await recover()).toBeFalsy();
 });
 
-test("a schedule comes back as a schedule, in its project where that is known", async () => {
+test("a schedule comes back as a schedule, in its project where that is known, and can take the place of the old one", async () => {
   const project = thenOf(await ada.mutate(":projects/create", { name: "Heat" }));
-  const schedule = thenOf(await ada.mutate(":projects/create-schedule", project))["schedule-master-id"];
+  const current = async () =>
+    thenOf(await ada.mutate(":projects/create-schedule", project))["schedule-master-id"];
+  const schedule = await current();
   const data = encode(await documentOf(ada, schedule));
+  const recovered: unknown[] = [];
   for (const [of, place] of [
     [{ "draft-id": schedule }, project["project-id"]],
     [{}, undefined],
@@ -85,7 +88,12 @@ test("a schedule comes back as a schedule, in its project where that is known", 
     const made = thenOf(await ada.mutate(":backups/recover", { ...of, data, title: "Schedule" }));
     const { info, "project-id": projectId } = await ada.ask([":scripts", made["script-id"]]);
     expect([info, projectId ?? undefined]).toEqual([{ "schedule?": true }, place]);
+    recovered.push(made["draft-id"]);
   }
+  expect(await current()).toBe(schedule);
+  const { "script-id": old } = await ada.ask([":draft-infos", schedule]);
+  await ada.mutate(":scripts/delete", { "script-id": old });
+  expect(await current()).toBe(recovered[0]);
 });
 
 test("a recovered schedule keeps the published versions that are in its backup", async () => {

@@ -17,11 +17,21 @@ import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import type { Service } from "@service/start";
 
+/** One that was recovered from a backup waits for the place of the deleted one. */
+const waitingSchedule = ({ store }: Service, project: Project): Script | undefined =>
+  store
+    .find(":scripts", "project-id", project.id)
+    .filter((script) => script.info["schedule?"] && !script["deleted-at"] && !script["archived?"])
+    .sort((a, b) => Number(a["inserted-at"]) - Number(b["inserted-at"]))
+    .at(-1);
+
 function ensureSchedule(service: Service, accountId: string, project: Project): Script {
   const known = scheduleOf(service, project);
   if (known) return known;
   const fields = { title: "Schedule", "project-id": project.id, info: { "schedule?": true } };
-  const script = createScript(service, accountId, { document: emptySchedule(), fields, isOwnerless: true });
+  const script =
+    waitingSchedule(service, project) ??
+    createScript(service, accountId, { document: emptySchedule(), fields, isOwnerless: true });
   service.store.put(":projects", project.id, { ...project, "schedule-script-id": script.id });
   return script;
 }
