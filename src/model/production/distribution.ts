@@ -18,7 +18,7 @@ export type Distribution = {
   /** Told of a script's that isn't sent: there are later changes than its pages have. */
   readonly "outdated?"?: boolean;
   /** Opens its files in any browser, as long as the account that was told may read the script. */
-  readonly "reader-key"?: string;
+  readonly "reader-token"?: string;
   /** The message; its first line is the headline. */
   readonly description?: string;
   readonly changelog?: string;

@@ -98,8 +98,11 @@ test("a reader's PDF opens in any browser, again and again, until the script is 
   await share(ada, cy, { "script-id": script }, "readonly");
   const id = await prepare(ada);
   const addressFor = async (reader: TestClient) => {
-    const { info, "reader-key": key } = (await reader.ask([":distros/info", id])) as unknown as Distribution;
-    return `${service.url}/distro/${info.preview["export-id"]}?reader=${key}`;
+    const { info, "reader-token": token } = (await reader.ask([
+      ":distros/info",
+      id,
+    ])) as unknown as Distribution;
+    return `${service.url}/distro/${info.preview["export-id"]}?reader=${token}`;
   };
   const [own, cys] = [await addressFor(ada), await addressFor(cy)];
   const statuses = () =>

@@ -64,13 +64,13 @@ function isOutdated({ store }: Service, distribution: StoredDistribution): boole
 }
 
 /** A PDF opens in a browser that may know no login, or another one, so its address names the reader. */
-const readerKeys = ({ settings }: Service) => signedIds(loadKey(settings.dataDir), "distro-reader");
+const readerTokens = ({ settings }: Service) => signedIds(loadKey(settings.dataDir), "distro-reader");
 
 function infoEntries(request: SignedIn, distributions: readonly StoredDistribution[]): readonly Entry[] {
-  const key = readerKeys(request).sign(request.account.id);
+  const token = readerTokens(request).sign(request.account.id);
   return distributions.map((each) => [
     [":distros/info", each.id],
-    { ...each, "reader-key": key, ...(isOutdated(request, each) && { "outdated?": true }) },
+    { ...each, "reader-token": token, ...(isOutdated(request, each) && { "outdated?": true }) },
   ]);
 }
 
@@ -229,7 +229,7 @@ function fileAskedFor(request: HttpRequest) {
   const file = store.get(":distro-files", link?.["file-id"] ?? asked);
   const script = store.get(":scripts", file?.["script-id"]);
   if (!file || !script || script["deleted-at"]) return undefined;
-  const readerId = readerKeys(request).read(query.get("reader")) ?? visitor?.id;
+  const readerId = readerTokens(request).read(query.get("reader")) ?? visitor?.id;
   return link || (readerId && scriptRole(store, readerId, script)) ? { file, link } : undefined;
 }
 

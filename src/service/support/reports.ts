@@ -26,6 +26,7 @@ const SECRET = new Set<string>([
   "zotero/api-key",
   "welcome/password",
   "confirmation-token",
+  "reader-token",
 ]);
 
 /** The value without anything that could open an account, wherever in it that stands. */

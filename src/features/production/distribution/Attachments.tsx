@@ -6,14 +6,14 @@ import { kindText } from "@model/schedule/reports";
 
 export type OfDistribution = { readonly distribution: Distribution };
 
-export function Attachments({ distribution: { info, "reader-key": key = "" } }: OfDistribution) {
+export function Attachments({ distribution: { info, "reader-token": token = "" } }: OfDistribution) {
   const { text } = useApp();
   const label = kindText(text, info.kind);
   const link = (id: string, name: string) => (
     <SecondaryButton
       small
       icon=":phosphor/paperclip"
-      onClick={event(":open-link", { "backend-path": `/distro/${id}?reader=${key}`, target: "_blank" })}
+      onClick={event(":open-link", { "backend-path": `/distro/${id}?reader=${token}`, target: "_blank" })}
     >
       {name}
     </SecondaryButton>
