@@ -24,10 +24,12 @@ const JOBS_AN_HOUR = 200;
 const CALLS_AT_ONCE = 4;
 const CHECK_MS = 1000;
 
-/** Bulk work outlasts a provider's limit per minute, but not one per day. */
-const BUSY_TRIES = 5;
+/**
+ * Bulk work outlasts a provider's limit per minute, but not one per day. Others have somebody who waits for them, and
+ * try once more if the model says that it will be free soon.
+ */
+const patience = { bulk: { tries: 5, pauseMs: 120_000 }, short: { tries: 2, pauseMs: 15_000 } } as const;
 const BUSY_PAUSE_MS = 20_000;
-const LONGEST_PAUSE_MS = 120_000;
 
 /** Lets a few calls run at once. */
 function turns() {
@@ -82,13 +84,14 @@ export function openJobs(model: Model | undefined) {
     contextCharacters: given.contextCharacters,
     async ask(request) {
       const signal = AbortSignal.any([jobSignal, request.signal]);
-      for (let tries = job.isBulk ? BUSY_TRIES : 1; ; tries--) {
+      const { tries, pauseMs } = patience[job.isBulk ? "bulk" : "short"];
+      for (let left = tries; ; left--) {
         try {
           return await askInTurn(given, job, { ...request, signal });
         } catch (error) {
-          if (!(error instanceof ModelFailure) || error.reason !== "busy" || tries <= 1) throw error;
+          if (!(error instanceof ModelFailure) || error.reason !== "busy" || left <= 1) throw error;
           const { retryAfterMs = BUSY_PAUSE_MS } = error;
-          if (retryAfterMs > LONGEST_PAUSE_MS) throw error;
+          if (retryAfterMs > pauseMs) throw error;
           // Others have their turn meanwhile.
           await pause(retryAfterMs, undefined, { signal }).catch(() => {
             throw new ModelFailure("cancelled");
