@@ -55,14 +55,15 @@ export function answerWriter(author: Author, noteId: ParagraphId, { read, lead =
   let wroteAt = 0;
 
   function add(lines: readonly string[]): void {
-    const paragraphs = lines.slice(linesDone).flatMap(read);
+    const answered = lines.slice(linesDone).flatMap(read);
     linesDone = lines.length;
-    if (paragraphs.length === 0) return;
+    if (answered.length === 0) return;
+    const paragraphs = lastId ? answered : [...lead, ...answered];
     if (!mayWriteIn(author, noteId)) throw new ModelFailure("cancelled");
     write(author, (state) =>
       lastId && orderIds(state, path).includes(lastId)
         ? [insertOp(path, lastId, paragraphs)]
-        : appendOps(state, noteId, { paragraphs: lastId ? paragraphs : [...lead, ...paragraphs] }),
+        : appendOps(state, noteId, { paragraphs }),
     );
     written.push(...paragraphs);
     lastId = paragraphs.at(-1)?.id;

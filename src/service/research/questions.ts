@@ -125,7 +125,13 @@ async function answerQuestion(asking: Asking): Promise<undefined> {
         ? warning
         : [newParagraph(":research/question", { content: { t: words.replace(/\s+/g, " ") } }), ...warning],
     });
-    writer.finish(await model.ask({ ...request, onText: writer.onText }));
+    try {
+      writer.finish(await model.ask({ ...request, onText: writer.onText }));
+    } catch (error) {
+      // Half an answer would be taken for the whole, and the question can be asked again.
+      if (mayWriteIn(author, note.id)) write(author, writer.removalOps);
+      throw error;
+    }
   });
 }
 
