@@ -193,17 +193,24 @@ test("all scenes of a script are tagged once at a time", async () => {
   expect(documentTaggings(await head(draft)).map(taggingTitle)).toContain("Pier");
 });
 
-test("a scene that the model refuses keeps no other from being tagged", async () => {
+test("a scene that the model refuses keeps no other from being tagged, and only it is asked about again", async () => {
   const { draft } = await newEpisode();
   await addScene(draft, "INT. SHED - NIGHT", "A murder.");
   const topic = [":drafts", draft];
   await ada.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
   ada.send(":breakdown-mode/create-production-tags", { topic });
   await ada.next(":breakdown-mode/production-tags-created");
-  ada.send(":breakdown-mode/ai-tag-script", { topic });
-  const finished = await ada.next(":breakdown-mode/ai-finished");
-  expect(finished).toMatchObject({ note: expect.stringContaining("could not read 1 scene.") });
-  expect(documentTaggings(await head(draft)).map(taggingTitle)).toContain("lantern");
+  for (const subjects of [["murder", "lantern"], ["murder"]]) {
+    const before = model.asked.length;
+    ada.send(":breakdown-mode/ai-tag-script", { topic });
+    const finished = await ada.next(":breakdown-mode/ai-finished");
+    expect(finished).toMatchObject({ note: expect.stringContaining("could not read 1 scene.") });
+    expect(documentTaggings(await head(draft)).map(taggingTitle)).toContain("lantern");
+    const asked = model.asked
+      .slice(before)
+      .map(({ messages }) => /murder|lantern/.exec(messages[1]!.content)?.[0]);
+    expect([...new Set(asked)]).toEqual(subjects);
+  }
 });
 
 test("a synopsis that the model replaces goes back to the window", async () => {
