@@ -121,6 +121,8 @@ function isEmptyLine(element: Element): boolean {
   if (element.localName === "br") return Boolean(element.previousElementSibling?.matches(TEXT_BLOCKS));
   if (!element.matches("p, div") || element.querySelector(`${TEXT_BLOCKS}, img, hr`)) return false;
   const { textContent: words } = element;
+  // An empty cell of a table has one, too.
+  if (element.matches("td > :only-child, th > :only-child")) return false;
   return !words.trim() && (words.includes("\u00a0") || element.querySelector("br") !== null);
 }
 
@@ -268,7 +270,8 @@ function readText(
       if (beginsPage(node)) breakPage();
       return;
     }
-    if (!isInRow && text === "" && isEmptyLine(node)) emptyLines.add(paragraphs.length);
+    if (!isInRow && text === "" && isEmptyLine(node) && !pageBreaks.has(paragraphs.length))
+      emptyLines.add(paragraphs.length);
     const isBlock = blocks.test(node.localName);
     const description = cleanText(node.getAttribute("alt") ?? "").trim();
     const source = node.localName === "img" ? node.getAttribute("src") : null;

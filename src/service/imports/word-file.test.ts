@@ -357,3 +357,17 @@ test.each([
   const { paragraphs } = await readDocx(file, true);
   expect(paragraphs.map(({ format }) => format?.top)).toEqual(spaces);
 });
+
+test("neither an empty cell nor the top of a page leaves a space", async () => {
+  const lines = (text: string) => Array.from(text, (letter) => paragraph(run(letter)));
+  const children = [
+    ...lines("ab"),
+    new word.Table({ rows: [row(lines("cd"), "", "e")] }),
+    new word.Paragraph({ children: [run("f")], pageBreakBefore: true }),
+    ...lines("gh"),
+  ];
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  const { paragraphs } = await readDocx(file, true);
+  expect(shown(paragraphs).join()).toMatch(/a,.*h$/);
+  expect(paragraphs.filter(({ format }) => format?.top)).toEqual([]);
+});

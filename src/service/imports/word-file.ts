@@ -140,6 +140,10 @@ const withInitials = (nodes: readonly WordNode[]): readonly WordNode[] =>
     return joined;
   }, []);
 
+/** Or a picture or a sign. */
+const hasWords = (nodes: readonly WordNode[]): boolean =>
+  findAll(nodes, "text", "image", "checkbox", "noteReference").some(({ value }) => value?.trim() !== "");
+
 /** The paragraphs, and each row of a table as one if every cell holds no more than a line. */
 function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
   return withInitials(nodes).flatMap((node): WordNode[] => {
@@ -150,9 +154,8 @@ function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
     const cells = (node.children ?? []).map(({ children }) => linesOf(children));
     const isRow = cells.length > 1 && cells.every((cell) => cell.length <= 1 && !cell[0]?.numbering);
     // Each cell is read once, or tables in each other would take twice as long with each more.
-    if (!isRow) return cells.flat();
-    const said = findAll(cells.flat(), "text", "image", "checkbox", "noteReference");
-    if (said.every(({ value }) => value?.trim() === "")) return [];
+    if (!isRow) return cells.filter((cell) => cell.length > 1 || hasWords(cell)).flat();
+    if (!hasWords(cells.flat())) return [];
     const between = { type: "text", value: " | " };
     const words = cells.flatMap(([line], index) => [...(index ? [between] : []), ...(line?.children ?? [])]);
     return [{ type: "paragraph", children: words }];
@@ -291,12 +294,12 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
       for (const [part, page] of richTextParts(text, PAGE_BREAK).entries()) {
         startsPage ||= part > 0 && paragraphs.length > 0;
         if (!page.t.trim()) {
-          isBelowEmpty = paragraphs.length > 0 && !startsPage;
+          isBelowEmpty = paragraphs.length > 0;
           continue;
         }
         const lines = paragraphPerLine(documentParagraph(node, page, startsPage, names));
-        const hasSpace = part === 0 && !startsPage && hasBookmark(node, SPACE_ABOVE_NAME);
-        if (isBelowEmpty || hasSpace) belowEmpty.add(lines[0]!.id);
+        isBelowEmpty ||= hasBookmark(node, SPACE_ABOVE_NAME);
+        if (isBelowEmpty && !startsPage) belowEmpty.add(lines[0]!.id);
         paragraphs.push(...lines);
         startsPage = isBelowEmpty = false;
       }

@@ -124,11 +124,11 @@ export const isWipPersisted = (state: State): boolean => Boolean(state.edit?.wip
 
 export const isTrackingChanges = (state: State): boolean => Boolean(state.edit?.draft?.["tracking-base-id"]);
 export const isScheduleMode = (state: State): boolean => Boolean(state.edit?.["schedule?"]);
-/** Nothing on the desk, in a snapshot or in a review. */
 /** Whether this draft is open with its text, which comes later than its screen. */
 export const isTextThere = (state: State, topic: Topic | undefined): boolean =>
   Boolean(state.document) && equal(state.topic, topic);
 
+/** Nothing on the desk, in a snapshot or in a review. */
 export const openDraftId = ({ topic }: State) => (topic?.[0] === ":drafts" ? topic[1] : undefined);
 export const isMergeTopic = (state: State): boolean => state.topic?.[0] === ":merge";
 export const isMergePreviewActive = (state: State): boolean =>
