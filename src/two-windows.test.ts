@@ -5,7 +5,7 @@ import { accountSettingPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { oneWriter, TestBrowser, type TestWindow } from "@client/sync/test-window";
 import type { TextFields } from "@features/desk/scripts/unsent-changes";
-import { type Dict, getIn, type Path, size } from "@model/data";
+import { getIn, type Path } from "@model/data";
 import { newScript, share, signedUp, testService } from "@service/test-client";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import "./features";
@@ -163,9 +163,12 @@ describe.each(["held", "was away"])("where the line %s", (line) => {
       (state) => getIn(state, [":scripts", script, ":title"]) === "Low Tide",
     ));
 
-  test("another window lists a new snapshot", () =>
+  test("another window lists a new snapshot, and marks changes against it", () =>
     follow(
-      () => ada.send(":snapshots/create", { topic: [":drafts", draft] }),
-      (state) => size(getIn(state, [":snapshots", ":drafts", draft, ":by-id"]) as Dict<string, unknown>) > 0,
+      () => ada.send(":snapshots/create", { topic: [":drafts", draft], "tracking-base?": true }),
+      ({ snapshots, edit }) => {
+        const baseId = edit?.draft?.["tracking-base-id"];
+        return baseId && getIn(snapshots, [":drafts", draft, ":by-id", baseId]);
+      },
     ));
 });

@@ -222,6 +222,17 @@ test('who types "backup" in the desktop application is led to those on the compu
   expect(first?.events?.at(-1)).toEqual([":settings/open", { tab: ":account/debug", "open?": true }]);
 });
 
+test.each([
+  ["offers a meeting", true, 1],
+  ["knows of no meetings where the service has none", false, 0],
+])("the palette of a draft %s", (_, hasMeetings, count) => {
+  const facts = setIn(windowIn("").state, [":extra-data"], { "meetings?": hasMeetings });
+  const state = setIn(facts, [":commands"], { query: "video meeting" });
+  const found = paletteResults({ state, text: (_key, english) => english });
+  const asking = found.filter((entry) => eventsOf(state, entry)[0]?.[0] === ":drafts.zoom/request-meeting");
+  expect(asking).toHaveLength(count);
+});
+
 test("the palette begins with what was used last, and has one row for each command", () => {
   const { state } = windowIn("caret palette");
   const names = (from: State) =>
