@@ -1,6 +1,6 @@
 import { defineJob } from "@engines/jobs/define-job";
 import { shiftedNumber } from "@model/document/text-patterns";
-import { isEmoji, isSmall, isUnseen, sidesOf } from "@model/files/import/inline-signs";
+import { isEmoji, isFormula, isSmall, isUnseen, sidesOf } from "@model/files/import/inline-signs";
 import { readPrintedDocument, wholeWords } from "@model/files/import/printed-document";
 import { UnreadableFile } from "@model/files/import/read-file";
 import { withoutRunningLines } from "@model/files/import/running-lines";
@@ -130,6 +130,10 @@ function readPage(material: Material): SourceText {
   const noArticle = new UnreadableFile("no article was found there");
   if (material.type && !/html/.test(material.type)) throw noArticle;
   const page = pageOf(decoded(material));
+  // Only their style tells, which goes with all others below.
+  for (const image of page.querySelectorAll("img[style]"))
+    if (isFormula(sidesOf((name) => image.getAttribute(name))))
+      image.replaceWith(image.getAttribute("alt") ?? "");
   const { address } = material;
   const base = page.querySelector("base")?.getAttribute("href") ?? "";
   const article = new Readability(page, {

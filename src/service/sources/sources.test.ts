@@ -20,7 +20,7 @@ const sentence = "The old bed silts up until the field beside it is the easier w
 const article = `<html><head><title>How rivers move</title><meta name="author" content="Tom Reed">
 <meta property="article:published_time" content="2021-05-06T10:00:00Z"></head><body><nav>Home</nav>
 <article><p>${sentence.repeat(4)}</p><figure><img src="bed.gif" alt="A map"><figcaption><p>The old bed</p></figcaption></figure>
-<p><img src="/gone.png" alt="Sheep"><img src="/dot.gif" width="1" height="1"></p><script>alert(1)</script><p>Second <b>part</b>. ${sentence}</p></article></body></html>`;
+<p><img src="/gone.png" alt="Sheep"><img src="/dot.gif" width="1" height="1"></p><script>alert(1)</script><p>Second <b>part</b> of <img src="/v.svg" alt="v=2" style="width:5ex;height:2.1ex">. ${sentence}</p></article></body></html>`;
 const bareArticle = article.replace(/<\/?(html|head|body)>/g, "");
 
 const asked: unknown[] = [];
@@ -104,7 +104,7 @@ test.each(["/rivers", "/bare"])(
       sentence.repeat(4).trim(),
       "The old bed",
       "Sheep",
-      `Second part. ${sentence.trim()}`,
+      `Second part of v=2. ${sentence.trim()}`,
     ]);
     const [, map, sheep] = bodyOf(ada.state(), content!.id);
     expect(map).toMatchObject({ kind: ":image", "dims-px": [1, 1], "image-id": expect.any(String) });

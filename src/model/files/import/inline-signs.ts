@@ -22,10 +22,13 @@ export const pixelsOf = (side = ""): number => Number(/^\s*(\d+)(?:\.\d+)?(?:px)
 /** A picture that nobody sees: it counts the readers or keeps things apart. */
 export const isUnseen = (sides: Sides): boolean => sides.some((side) => pixelsOf(side) <= 1);
 
+/** Formulas are measured by the letters around them. */
+export const isFormula = ([, height = ""]: Sides): boolean => /^[\d.]+ex$/.test(height);
+
 /**
  * Beside words such a picture is a part of their sentence, and its description stands for it: it is hardly higher than
- * they are or, as formulas are, measured by their letters. A long one needs a description for that.
+ * they are. A long one needs a description for that.
  */
 export const isSmall = ([width, height = width]: Sides, description = ""): boolean =>
-  (pixelsOf(height) < LEAST_PIXELS || /^[\d.]+ex$/.test(height ?? "")) &&
+  (pixelsOf(height) < LEAST_PIXELS || isFormula([width, height])) &&
   (description !== "" || !(pixelsOf(width) >= LEAST_PIXELS));
