@@ -10,10 +10,10 @@ export function useAnalysedList(id: DraftId): readonly Snapshot[] {
   const { dispatch } = useApp();
   const known = useQuery(":snapshots/analyses", id)?.["by-id"];
   const list = useQuery(":snapshots/analysed-list", id);
-  const newest = list[0]?.id;
-  const lacksNewest = Boolean(known && newest && !has(known, newest));
+  // An older change may have been made a snapshot, too.
+  const missing = known && list.find((snapshot) => !has(known, snapshot.id))?.id;
   useEffect(() => {
-    if (lacksNewest && newest) dispatch(fetchAnalyses(id));
-  }, [dispatch, id, lacksNewest, newest]);
+    if (missing) dispatch(fetchAnalyses(id));
+  }, [dispatch, id, missing]);
   return list;
 }

@@ -1,5 +1,11 @@
 import { event } from "@client/core/loop/events";
-import { draftToOpen, type Script, sharedProjectId, studentOf } from "@client/core/records/script-records";
+import {
+  draftToOpen,
+  type Script,
+  scriptName,
+  sharedProjectId,
+  studentOf,
+} from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
 import { useMayChangeScript } from "@client/core/views/use-may";
@@ -22,12 +28,10 @@ const switcherFlag = ":nav-bar/switcher-open?";
 
 const Slash = () => <span className="crumb-slash">/</span>;
 
-const nameOf = ({ info, title }: Script, text: Text): string | undefined =>
-  info?.["bible?"]
-    ? text("desk/bible-title", "Bible")
-    : info?.["schedule?"]
-      ? text("schedule", "Schedule")
-      : title?.trim() || undefined;
+const nameOf = (script: Script, text: Text): string | undefined => {
+  if (script.info?.["bible?"]) return text("desk/bible-title", "Bible");
+  return script.title?.trim() ? scriptName(script, text) : undefined;
+};
 
 function ScriptSwitcher({
   script,
