@@ -76,6 +76,18 @@ test("a typed title reaches all other windows of the script, and costs the one t
   ]);
 });
 
+test("whoever may have fetched a letter that was taken back at once fetches again", async () => {
+  const { script, draft } = await newScript(ada, { title: "Old" });
+  await open(draft, ada, adasOther);
+  const type = async (...titles: readonly string[]) => {
+    for (const title of titles)
+      await ada.mutate(":scripts/update", { "script-id": script, fields: { title } });
+  };
+  // The first one is told at once, the others together.
+  const news = await heard(adasOther, () => type("New", "Newt", "New"), 2);
+  expect(news.filter((id) => id === ":backend/script-updated")).toHaveLength(2);
+});
+
 test("a changed setting reaches the writer's other windows, but not where they were reading", async () => {
   const set = (...p: readonly unknown[]) =>
     heard(adasOther, () => ada.mutate(":account/update-settings", { changes: [{ p, v: "new" }] }));

@@ -61,6 +61,8 @@ type Stored = {
   readonly kind: RecordKind;
   readonly id: string;
   readonly before: unknown;
+  /** What the newest change has replaced. */
+  last: unknown;
   readonly askers: Set<string | undefined>;
 };
 
@@ -71,10 +73,12 @@ onStart((service) => {
   let toldAt = Number.NEGATIVE_INFINITY;
 
   /** Adds who is told what. */
-  function collect({ kind, id, before, askers }: Stored, told: Map<Connection, Heard>): void {
+  function collect({ kind, id, before, last, askers }: Stored, told: Map<Connection, Heard>): void {
     const [asker] = askers.size === 1 ? askers : [];
-    // Safe: `before` is a record of the teller's own kind.
-    const change = { before, now: store.get(kind, id) } as Change<never>;
+    const now = store.get(kind, id);
+    // A letter may be typed and taken back at once. Whoever has fetched the record in between shows it.
+    // Safe: both are records of the teller's own kind.
+    const change = { before: equal(before, now) ? last : before, now } as Change<never>;
     if (equal(change.before, change.now)) return;
     for (const news of tellers.get(kind)!.flatMap((teller) => teller(service, change))) {
       const text = textOf(news);
@@ -108,8 +112,10 @@ onStart((service) => {
     store.afterCommit(() => {
       const key = `${kind} ${id}`;
       const known = changed.get(key);
-      if (known) known.askers.add(asker);
-      else changed.set(key, { kind, id, before, askers: new Set([asker]) });
+      if (known) {
+        known.askers.add(asker);
+        known.last = before;
+      } else changed.set(key, { kind, id, before, last: before, askers: new Set([asker]) });
       if (isPlanned) return;
       isPlanned = true;
       setTimeout(tell, Math.max(0, toldAt + PAUSE_MS - performance.now())).unref();
