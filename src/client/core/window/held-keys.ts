@@ -113,6 +113,8 @@ type AwaitedField = {
   readonly kind: "field";
   /** The press that has opened the field. Whatever else follows from that needs no keys. */
   readonly press?: Event | undefined;
+  /** Of one that may take the keyboard or not: what had it before. */
+  readonly before?: Element | null;
 };
 
 type AwaitedText = {
@@ -263,9 +265,22 @@ export function isWriting(pressed: KeyboardEvent): boolean {
 const leavesPage = ({ key, altKey, metaKey }: KeyboardEvent): boolean =>
   (altKey || metaKey) && key.startsWith("Arrow");
 
+/**
+ * Whoever has come to a button since then, and waits with no words, means that one. Only the browser can press it or go
+ * on from it.
+ */
+function isForControl(pressed: KeyboardEvent): boolean {
+  const { activeElement: active, body } = document;
+  const { what } = awaited ?? {};
+  const hasMoved = what?.kind === "field" && what.before !== undefined && what.before !== active;
+  if (!hasMoved || held.length > 0 || !(active instanceof HTMLElement) || active === body) return false;
+  const isControl = active.tabIndex >= 0 && !active.matches("dialog, :read-write");
+  return isControl && (pressed.key === " " || !writesSign(pressed));
+}
+
 /** The key waits with those that are held. */
 export function hold(pressed: KeyboardEvent): void {
-  if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
+  if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed) || isForControl(pressed)) return;
   if (awaited && awaitedText()?.isLoading) {
     // The text may have the keyboard since a moment ago, and the held words come first.
     const isTooEarly = held.length > 0 && awaited.hasKeyboard();
@@ -390,7 +405,7 @@ export function holdKeys(window: Window, callOff?: () => void, patience = BLIND_
   };
   const asked = waitFor(window, () => false, patience, { kind: "answer", callOff });
   return () => {
-    if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS, { kind: "field" });
+    if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS, { kind: "field", before });
   };
 }
 
