@@ -25,6 +25,9 @@ beforeAll(async () => {
   service = await testService({ maxMessageBytes: 3 * PIECE_LENGTH });
   [ada, eve] = [await signedUp(service, "Ada"), await signedUp(service, "Eve")];
   await Promise.all([ada.connected(), eve.connected()]);
+  // Her desk shows the last days. It is noon where she lives, so none ends meanwhile.
+  const minutes = Math.floor(Date.now() / 60_000) % (24 * 60);
+  await ada.mutate(":account/set-tz-offset", { "tz-offset": minutes - 12 * 60 });
 });
 afterAll(async () => {
   ada.close();
