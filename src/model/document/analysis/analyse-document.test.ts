@@ -1,4 +1,4 @@
-import { dict, lookup, put, remove, values } from "@model/data";
+import { dict, keys, lookup, put, remove, values } from "@model/data";
 import { describe, expect, test } from "vitest";
 import { makeDocument, makeScript, SeededRandom } from "../fixtures";
 import { difference } from "../fixtures/difference";
@@ -147,4 +147,28 @@ test("numbers for scenes that have none come, change and go with their settings"
   expect(firstAfter(withNumbers("S"), true)).toEqual({ base: 1, prefix: "S", "min-digits": 3 });
   expect(firstAfter(withNumbers("T"), true)).toMatchObject({ prefix: "T" });
   expect(firstAfter(withNumbers("T"), false)).toBeUndefined();
+});
+
+test("a character has the spelling that most cues have, also while one of them is being written", () => {
+  const cues = ["İlker", "İlker", "Ilker", "Ilker", ""].map((t) =>
+    newParagraph(":character", { content: { t } }),
+  );
+  let document: Document = {
+    paragraphs: dict(cues.map((cue) => [cue.id, cue])),
+    "paragraph-order": cues.map(({ id }) => id),
+  };
+  let analysis = mergeAnalysis(null, analyseDocument({ document }));
+  const namesWith = (t: string) => {
+    const cue = { ...cues.at(-1)!, content: { t } };
+    document = { ...document, paragraphs: put(document.paragraphs, cue.id, cue) };
+    analysis = mergeAnalysis(analysis, analyseDocument({ document }, { "cached-result": analysis }));
+    return [...keys(analysis.characters)];
+  };
+  const usual = "İlker".toLowerCase();
+  expect(["Ilke", "Ilker", "Ilker x", "İlker"].map(namesWith)).toEqual([
+    [usual, "ilke"],
+    ["ilker"],
+    [usual, "ilker x"],
+    [usual],
+  ]);
 });

@@ -1,4 +1,4 @@
-import { changedKeys, dict, entries, equal, lookup, sharedEnds } from "@model/data";
+import { changedKeys, dict, entries, equal, lookup, sharedEnds, values } from "@model/data";
 import { beatLinksOf } from "../beat-links";
 import { type Alike, alikeInText, type CitationFailure, footnoteCitations } from "../citations/citations";
 import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "../document-format";
@@ -8,7 +8,7 @@ import {
   type Measuring,
   measureParagraph,
 } from "../lines/measured-paragraph";
-import { usualSpellings } from "../lines/usual-spellings";
+import { countForms, type NameForms, usualSpellings } from "../lines/usual-spellings";
 import {
   type Document,
   mainOrder,
@@ -81,6 +81,11 @@ type Run = {
   readonly surroundings: Surroundings;
   readonly measured: WeakMap<Paragraph, MeasuredParagraph>;
   readonly nextId: SectionId;
+  readonly names: {
+    readonly format: DocumentFormat;
+    readonly forms: NameForms;
+    readonly spellings: DocumentFormat["spellings"];
+  };
 };
 
 /**
@@ -259,12 +264,20 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
 
   const changed = new Set(previous ? changedKeys(previous.paragraphs, paragraphs) : []);
   const own = options.format ?? effectiveFormat(app ? { ...state, "env-info": { app } } : state);
-  const isCue = (paragraph: Paragraph | undefined) => paragraph?.kind === ":character";
-  const hasSameCues =
-    previous?.order === order &&
-    ![...changed].some((id) => isCue(lookup(previous.paragraphs, id)) || isCue(paragraphById(id)));
-  const known = hasSameCues ? previous.measuring.format.spellings : undefined;
-  const format = { ...own, spellings: known ?? usualSpellings(state, own) };
+  // A letter in a cue counts that one anew, not the thousands of a long script.
+  const known = previous?.names.format === own ? previous.names : undefined;
+  const forms = countForms(
+    known?.forms ?? new Map(),
+    known
+      ? [...changed].flatMap((id) => [
+          [lookup(previous?.paragraphs, id), -1] as const,
+          [lookup(paragraphs, id), 1] as const,
+        ])
+      : Array.from(values(paragraphs), (each) => [each, 1] as const),
+    own,
+  );
+  const names = known?.forms === forms ? known : { format: own, forms, spellings: usualSpellings(forms) };
+  const format = { ...own, spellings: names.spellings };
   const base = measuringOf(state, format, previous?.measuring);
   const isMeasuredAlike = previous !== undefined && base.format === previous.measuring.format;
   const measured = isMeasuredAlike ? previous.measured : new WeakMap<Paragraph, MeasuredParagraph>();
@@ -417,6 +430,7 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     surroundings: found,
     measured,
     nextId,
+    names,
   };
   const delta: AnalysisDelta = {
     ...paragraphChanges(previous ? analysedIn(replaced) : analysedBy(cached), walked),
