@@ -1071,6 +1071,22 @@ test("a paste that waits in vain for its pictures goes on without them", () => {
   });
 });
 
+test("who no longer waits for pasted pictures has the text at once, and the pictures later", () => {
+  const at = editor("action:a^");
+  const picture = { id: id(4), kind: ":image", "__image-src": "https://example.com/a.png" } as const;
+  const topic = at.system.state.topic!;
+  const goOn = event(":insert-paragraphs-after", { ...after(at), path, paragraphs: [] });
+  const answer = { id: id(4), kind: ":image", "image-id": "i", "dims-px": [30, 20] } as const;
+  at.run(
+    event(":paste/upload-remote-images", { "paste-params": goOn, paragraphs: [picture] }),
+    event(":paste/remote-images-uploaded", { topic, paragraphs: [picture], "closed?": true }),
+  );
+  expect(orderParagraphs(at.system.state)[1]).not.toHaveProperty("image-id");
+  expect(at.told(":notifications/show")).toBeUndefined();
+  at.run(event(":paste/remote-images-uploaded", { topic, paragraphs: [answer] }));
+  expect(orderParagraphs(at.system.state)[1]).toMatchObject(answer);
+});
+
 test("paragraphs that move to another order leave the caret behind and take it back, and a removed card loses it", () => {
   const at = editor("action:a|action:b^|action:c");
   const item: Paragraph = { id: id(7), kind: ":stash-item", "paragraph-order": [] };

@@ -10,7 +10,7 @@ import type { Topic } from "@client/core/routes/topics";
 import { openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { equal, setOf, type ValueSet } from "@model/data";
+import { entries, equal, setOf, type ValueSet } from "@model/data";
 import { takesPictures } from "@model/document/containers";
 import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -51,7 +51,11 @@ declare module "@client/core/loop/events" {
     ":image/uploaded": Place & { readonly "image-id"?: string; readonly dimensions?: Pixels };
     /** Has the service fetch a pasted picture from its source once more. */
     ":image/retry-upload": { readonly "paragraph-id": ParagraphId };
-    ":image/retried": { readonly paragraphs?: readonly Paragraph[] };
+    /** Pictures that the text shows as missing have come after all: `paragraphs` are those that were asked for. */
+    ":image/retried": {
+      readonly asked: readonly ReadParagraph[];
+      readonly paragraphs?: readonly Paragraph[];
+    };
     /** Asks for a file to put in after the paragraph. */
     ":image/choose": { readonly "paragraph-id": ParagraphId; readonly "order-path": OrderPath };
     ":image/close-drop-box": null;
@@ -60,6 +64,8 @@ declare module "@client/core/loop/events" {
     ":paste/remote-images-uploaded": {
       readonly topic: Topic;
       readonly paragraphs?: readonly ReadParagraph[];
+      /** The writer no longer waits for the answer, and gets the text before its pictures. */
+      readonly "closed?"?: boolean;
     };
   }
 }
@@ -276,16 +282,19 @@ handle(":image/retry-upload", (context, { "paragraph-id": id }) => {
   // Its size may have been a guess.
   const { "dims-px": _, ...unsized } = picture;
   const paragraphs = [{ ...unsized, "__image-src": source }];
-  return {
-    dispatch: [event(":paste/upload-remote-images", { "paste-params": event(":image/retried"), paragraphs })],
-  };
+  const then = event(":image/retried", { asked: paragraphs });
+  return { dispatch: [event(":paste/upload-remote-images", { "paste-params": then, paragraphs })] };
 });
 
-handle(":image/retried", ({ state }, { paragraphs }) => {
-  const stored = paragraphs?.[0];
-  const picture = paragraphById(state, stored?.id);
-  if (!picture || !stored?.["image-id"] || !stored["dims-px"]) return;
-  return { "document-ops": [showPicture(picture, stored["image-id"], stored["dims-px"])] };
+handle(":image/retried", ({ state }, { asked, paragraphs = [] }) => {
+  const all = Array.from(entries(state.document?.paragraphs), ([, each]) => each);
+  const operations = asked.flatMap(({ "__image-src": source }, index) => {
+    const { "image-id": id, "dims-px": size } = paragraphs[index] ?? {};
+    if (!source || !id || !size) return [];
+    const missing = all.filter((each) => each["source-url"] === source && !each["image-id"]);
+    return missing.map((picture) => showPicture(picture, id, size));
+  });
+  return { "document-ops": operations };
 });
 
 const waitingPath = [":ui", ":waiting-pastes"] as const;
@@ -311,7 +320,7 @@ handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste,
           text("image/nth", "Image %1 of %2", [index + 1, count]),
         ),
         "modal?": true,
-        "close-event": goOn,
+        "close-event": event(":paste/remote-images-uploaded", { paragraphs, topic, "closed?": true }),
       }),
       { event: goOn, "delay-ms": PATIENCE_MS },
     ],
@@ -323,24 +332,22 @@ handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste,
 const settled = ({ "__image-src": source, ...paragraph }: ReadParagraph): Paragraph =>
   source ? { ...paragraph, "source-url": source } : paragraph;
 
-handle(":paste/remote-images-uploaded", (context, { topic, paragraphs = [] }) => {
+handle(":paste/remote-images-uploaded", (context, { topic, paragraphs = [], "closed?": isClosed }) => {
   const { state } = context;
   const ids = idsOf(paragraphs);
   const waiting = waitingPastes(state).find((each) => equal(each.ids, ids));
   // An answer may come after the waiting has ended.
   if (!waiting) return;
   const then = withEntry(waiting.paste, ":paragraphs", paragraphs.map(settled));
+  const others = waitingPastes(state).filter((each) => each !== waiting);
+  const late = { ids, paste: event(":image/retried", { asked: paragraphs }) };
+  const isLost = !isClosed && paragraphs.some((paragraph) => paragraph["__image-src"]);
   return {
-    "apply-ops": [
-      setAt(
-        waitingPath,
-        waitingPastes(state).filter((each) => each !== waiting),
-      ),
-    ],
+    "apply-ops": [setAt(waitingPath, isClosed ? [...others, late] : others)],
     dispatch: [
       event(":spinner/stop"),
       event(":transition/answer", { topic, then }),
-      ...(paragraphs.some((paragraph) => paragraph["__image-src"]) ? [failure(context)] : []),
+      ...(isLost ? [failure(context)] : []),
     ],
   };
 });
