@@ -18,7 +18,7 @@ import { type ExportForm, type ExportRequest, hasFaultyRange } from "@model/file
 import { outlineData } from "@model/files/outline-data";
 import { hidesOutline, shownOutlineForm, shownPart } from "@model/merge/shown-part";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
-import { seasonCardsIn, withCards, withEpisodes } from "@model/outline/with-series";
+import { withEpisodes, withSeasonCards } from "@model/outline/with-series";
 import type { LocalPdfRequest } from "@model/print/local-request";
 import { outlineSource } from "@model/print/print-outline";
 import { flavourId } from "@model/product/build";
@@ -94,7 +94,7 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
 function inSeries({ edit }: State, document: Document, isEarlier: boolean): Document {
   if (hidesOutline(edit?.draft?.info?.["excerpt-config"])) return document;
   const season = edit?.bible?.document;
-  if (!edit?.["bible?"]) return season ? withCards(document, seasonCardsIn(document, season)) : document;
+  if (!edit?.["bible?"]) return season ? withSeasonCards(document, season) : document;
   const { episodes = [], "hidden-episodes": hidden = [] } = edit.outline ?? {};
   return isEarlier ? document : withEpisodes(document, [...episodes, ...hidden]);
 }

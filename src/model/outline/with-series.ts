@@ -2,7 +2,7 @@
 
 import { dictById, lookup, merge } from "@model/data";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { type ElementKind, isElementKind, keysOn } from "./cards";
+import { type ElementKind, elementLists, isElementKind, keysOn, listPath } from "./cards";
 import { actsOf, beatAndInboxOrder } from "./outline";
 import { type Episode, seasonColumns, shownColumns } from "./season";
 
@@ -94,4 +94,12 @@ export function withCards(document: Document, cards: readonly Paragraph[]): Docu
       locations: [...locations, ...added(":outline/location")],
     },
   };
+}
+
+/** An episode's outline as its board shows it. */
+export function withSeasonCards(document: Document, season: Document): Document {
+  const own = Object.values(elementLists).flatMap((list) => orderParagraphs({ document }, listPath(list)));
+  const shown = own.flatMap((card) => cardInSeries(card, lookup(season.paragraphs, card.id)) ?? []);
+  const cards = seasonCardsIn(document, season);
+  return withCards({ ...document, paragraphs: merge(document.paragraphs, dictById(shown)) }, cards);
 }

@@ -20,7 +20,7 @@ import {
   seasonColumns,
 } from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
-import { withCards, withEpisodes } from "@model/outline/with-series";
+import { withEpisodes, withSeasonCards } from "@model/outline/with-series";
 import { implies, type Level, type Role } from "@model/sharing/roles";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
@@ -53,7 +53,7 @@ import { changeAccess } from "@service/sharing/change-access";
 import { isGuest } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { changeOutline, outlineOf } from "./drafts";
-import { bibleFor, mayRead, seasonCards } from "./season-cards";
+import { bibleFor, mayRead } from "./season-cards";
 
 const MOST_EPISODES = 1000;
 
@@ -153,7 +153,8 @@ export async function outlineInSeries(
     return withEpisodes(document, [...episodes, ...hidden]);
   }
   const bible = bibleFor(service, accountId, script.id, script["project-id"]);
-  return bible ? withCards(document, seasonCards(service, bible, document)) : document;
+  const season = bible && outlineOf(service, bible["master-id"]).document;
+  return season ? withSeasonCards(document, season) : document;
 }
 
 function createEpisode(

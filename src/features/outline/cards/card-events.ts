@@ -191,7 +191,9 @@ handle(":paragraph/set-editing-in", ({ state }, { "paragraph-id": id, "editing-i
 );
 
 function cardsAround(state: State, card: Paragraph): Ids {
-  if (!isBeat(card)) return orderIds(state, cardPath(card));
+  // One that is shown as the season outline has it can only be read.
+  if (!isBeat(card))
+    return orderIds(state, cardPath(card)).filter((id) => knownCard(state, id) === paragraphById(state, id));
   if (!isOnBoard(state, card.id)) return inboxOrder(state);
   const hidden = new Set(hiddenBeats(state.edit?.paragraphs, state.document));
   return beatOrder(state).filter((id) => !hidden.has(id));

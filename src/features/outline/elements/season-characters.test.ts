@@ -11,6 +11,7 @@ import "@client/core/views/query-table/document";
 import "@client/core/window/window-events";
 import "@client/editing/client";
 import "@client/page/queries";
+import "../cards/card-events";
 import "../queries";
 import "../season/season-events";
 import "./element-events";
@@ -58,6 +59,14 @@ test("an episode's own words on a recurring character show", () => {
   expect(window.ask(question(":drafts/bible-list", "characters"))).toEqual(["jon"]);
   expect(window.ask(question(":cards/known", "ann"))).toMatchObject({ content: { t: "Retired." } });
   expect(window.ask(question(":cards/script-id", "ann"))).not.toBe("outline");
+});
+
+// Its title is no field there, and the next keys would be lost.
+test("the arrow keys pass over a card that is shown as the season has it", () => {
+  const window = episode(card("ben", "Ben"), card("ann", "Ann"), card("eva", "Eva"));
+  window.dispatch(event(":outline/open-card", { "card-id": "eva" }));
+  window.dispatch(event(":cards/focus-neighbour", { "card-id": "eva", direction: ":up" }));
+  expect(window.state.edit?.selection?.["focus-id"]).toBe("ben");
 });
 
 test("an episode learns of the season's new characters when its tab is looked at again", () => {
