@@ -95,7 +95,7 @@ function open(fragment = "") {
   };
 }
 
-test("a window shows our page, holds its closing up and lets no other page in", async () => {
+test("a window shows our page, edits its fields, holds its closing up and lets no other page in", async () => {
   const { window, heard, run, allow } = open("topic");
   const hello = "hello #topic http://localhost:4230 kestrane-desktop";
   await expect.poll(() => heard).toEqual(["loading", hello]);
@@ -124,6 +124,20 @@ test("a window shows our page, holds its closing up and lets no other page in", 
 
   const second = open();
   await expect.poll(() => second.heard.at(-1)).toContain("hello");
+  second.run("document.body.append(field = document.createElement('input')); field.focus()");
+  second.run("document.execCommand('insertText', false, 'rain'); field.value");
+  await expect.poll(() => second.heard.at(-1)).toBe("result rain");
+  for (const [command, left] of [
+    ["undo", ""],
+    ["redo", "rain"],
+  ] as const) {
+    second.window.edit(command);
+    const text = () => {
+      second.run("field.value");
+      return second.heard.at(-1);
+    };
+    await expect.poll(text).toBe(`result ${left}`);
+  }
   second.allow();
   second.window.close();
   await expect.poll(() => second.heard.at(-1)).toBe("closed");

@@ -47,14 +47,15 @@ function buildItems(
     if (item.type === "separator") return [{ "separator?": true }];
     const own = [...path, index];
     const keys = (settings.isMac ? item.macAccelerator : item.otherAccelerator) ?? item.accelerator;
-    const { events, submenu } = item;
+    const { events, role, submenu } = item;
     return [
       {
         label: labelOf(item, settings),
         ...(keys && { accelerator: keys }),
         ...(isDisabled(item, context) && { "disabled?": true }),
         ...(submenu && { items: buildItems(submenu, context, settings, own) }),
-        ...(events ? { events } : !submenu && { path: own }),
+        ...(events && { events }),
+        ...(!submenu && (role || !events) && { path: own }),
       },
     ];
   });

@@ -34,6 +34,8 @@ component(":app.system/menu", {
 });
 
 const roles: Readonly<Record<MenuRole, (window: ShellWindow) => void>> = {
+  undo: (window) => window.edit("undo"),
+  redo: (window) => window.edit("redo"),
   cut: (window) => window.edit("cut"),
   copy: (window) => window.edit("copy"),
   paste: (window) => window.edit("paste"),

@@ -85,12 +85,14 @@ const edit: MenuItem = {
   submenu: [
     {
       label: ["menu.edit/undo", "Undo"],
+      role: "undo",
       accelerator: "CmdOrCtrl+Z",
       disabledTopics: viewsWithoutUndo,
       events: [windowEvent(":undo")],
     },
     {
       label: ["menu.edit/redo", "Redo"],
+      role: "redo",
       macAccelerator: "Cmd+Shift+Z",
       otherAccelerator: "Ctrl+Y",
       disabledTopics: viewsWithoutUndo,

@@ -9,7 +9,7 @@ export type Bounds = {
 /** What a window's page hears beside the events of "app-dispatch", which are Transit JSON. */
 export type WindowChannel = "focused" | "blured" | "will-quit" | "app-dispatch";
 
-export type EditCommand = "cut" | "copy" | "paste" | "selectAll";
+export type EditCommand = "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll";
 
 /** One window of the application. What is asked of a closed window does nothing. */
 export interface ShellWindow {

@@ -4,7 +4,7 @@ import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { menuItems } from "./app-menu";
+import { eventsOf, menuItems } from "./app-menu";
 import { useTextMenu } from "./text-menu";
 import "./menu-bar.css";
 
@@ -102,9 +102,9 @@ export function MenuBar() {
               useLegacy
             >
               <Menu
-                items={menuItems(items, (events) => {
+                items={menuItems(items, (item) => {
                   leave();
-                  for (const each of events) dispatch(each);
+                  for (const each of eventsOf(item)) dispatch(each);
                 })}
                 shadowEvent={close}
                 compact

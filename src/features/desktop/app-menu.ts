@@ -1,5 +1,6 @@
 import { type AppEvent, event, handle, receivedEvent } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
+import { isInText } from "@client/core/window/keyboard-back";
 import type { KeyChord } from "@client/ui/inputs/key-chord";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import type { AppMenu, AppMenuItem } from "@model/desktop/app-menu";
@@ -37,11 +38,15 @@ export function chordOf(accelerator: string): KeyChord {
   return Object.fromEntries([["key", key], ...names.map((name) => [modifiers[name], true])]);
 }
 
-const eventsOf = (item: AppMenuItem): readonly AppEvent[] => {
+/** What the item does where the keyboard is. A field beside the text has a history of its own. */
+export function eventsOf(item: AppMenuItem): readonly AppEvent[] {
   if (!("label" in item)) return [];
-  if (item.path) return [event(":app-menu/choose", { path: item.path })];
-  return (item.events ?? []).map(receivedEvent).filter((each) => each !== undefined);
-};
+  const { path, events } = item;
+  const focused = document.activeElement;
+  const isBesideText = focused?.matches(":read-write") && !isInText(focused);
+  if (path && (!events || isBesideText)) return [event(":app-menu/choose", { path })];
+  return (events ?? []).map(receivedEvent).filter((each) => each !== undefined);
+}
 
 /** The host leaves out items; a line stays between two of them only. */
 export const withoutLooseLines = (items: readonly AppMenuItem[]): readonly AppMenuItem[] =>
@@ -50,10 +55,10 @@ export const withoutLooseLines = (items: readonly AppMenuItem[]): readonly AppMe
     return "label" in item || (index > 0 && next !== undefined && "label" in next);
   });
 
-/** The items as the client's menus take them; `choose` gets what the chosen one does. */
+/** The items as the client's menus take them. */
 export const menuItems = (
   items: readonly AppMenuItem[],
-  choose: (events: readonly AppEvent[]) => void,
+  choose: (item: AppMenuItem) => void,
 ): readonly MenuItem[] =>
   withoutLooseLines(items).map((item) => {
     if (!("label" in item)) return { label: ":separator" };
@@ -62,8 +67,6 @@ export const menuItems = (
       label,
       "disabled?": item["disabled?"] ?? false,
       ...(accelerator && { shortcut: chordOf(accelerator) }),
-      ...(inner
-        ? { popover: { items: menuItems(inner, choose) } }
-        : { "on-click": () => choose(eventsOf(item)) }),
+      ...(inner ? { popover: { items: menuItems(inner, choose) } } : { "on-click": () => choose(item) }),
     };
   });

@@ -3,7 +3,7 @@ import { type App, answerNow, useApp } from "@client/core/views/view";
 import { size } from "@model/data";
 import type { AppMenuItem } from "@model/desktop/app-menu";
 import { useEffect } from "react";
-import { menuItems } from "./app-menu";
+import { eventsOf, menuItems } from "./app-menu";
 
 const isInField = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest("input, textarea, [contenteditable=true]") !== null;
@@ -22,8 +22,8 @@ export function useTextMenu(items: readonly AppMenuItem[] | undefined): void {
     const offer = (click: MouseEvent) => {
       const isField = isInField(click.target);
       if (!items || click.defaultPrevented || !(isField || isTextSelected(app))) return;
-      const entries = menuItems(isField ? forField(items) : items, (events) => {
-        for (const each of events) app.dispatch(each);
+      const entries = menuItems(isField ? forField(items) : items, (item) => {
+        for (const each of eventsOf(item)) app.dispatch(each);
       });
       app.dispatch(event(":ui/context-menu", { position: [click.clientX, click.clientY], items: entries }));
     };

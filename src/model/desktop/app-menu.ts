@@ -1,7 +1,7 @@
 import type { Keyword } from "@model/data";
 
 /** What the page itself can't do, or does with the browser's own command. */
-export type MenuRole = "cut" | "copy" | "paste" | "selectAll" | "minimize" | "quit";
+export type MenuRole = "undo" | "redo" | "cut" | "copy" | "paste" | "selectAll" | "minimize" | "quit";
 
 export type AppMenuItem =
   | { readonly "separator?": true }
@@ -10,7 +10,7 @@ export type AppMenuItem =
       /** Shown only: the keys work by themselves. */
       readonly accelerator?: string;
       readonly "disabled?"?: boolean;
-      /** For the client of the window in which the item is chosen. */
+      /** For the client of the window in which the item is chosen. With a path, too, that is for fields beside the text. */
       readonly events?: readonly (readonly [id: Keyword, payload?: unknown])[];
       /** For the host: the places of the item and of the menus that it is in. */
       readonly path?: readonly number[];

@@ -64,6 +64,8 @@ export interface ChromiumWindow extends ShellWindow {
 }
 
 const commandKeys = {
+  undo: ["z", "KeyZ", 90, "Undo"],
+  redo: ["y", "KeyY", 89, "Redo"],
   cut: ["x", "KeyX", 88, "Cut"],
   copy: ["c", "KeyC", 67, "Copy"],
   paste: ["v", "KeyV", 86, "Paste"],
