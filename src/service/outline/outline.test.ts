@@ -205,6 +205,27 @@ describe("a series", () => {
     expect((await both())[1]).toBe("1f 2(a) 3(e) 4(d) 7c");
   });
 
+  test("what is planned in a copy of the season outline moves no episode, and its writers alone order none", async () => {
+    const { bible, project, first, second } = await season();
+    const copy = await newScript(ada, { "project-id": project["id"], "script-id": project["bible-id"] });
+    await share(ada, ben, { "script-id": copy.script });
+    const [x] = await writeActs(copy.draft, "X");
+    const [a, b] = [first, second].map((episode) => episode["script-id"]);
+    const order = (client: TestClient, ...wanted: unknown[]) =>
+      client.mutate(":scripts/set-episode-order", {
+        topic: topicOf(copy.draft),
+        known: [a, b, x!.id],
+        order: wanted,
+      });
+    const numbers = async () => (await episodesOf(ada, bible)).map(({ title, number }) => title + number);
+    await order(ada, x!.id, a, b);
+    expect(await numbers()).toEqual(["a1", "b2"]);
+    await order(ben, b, a, x!.id);
+    expect(await numbers()).toEqual(["a1", "b2"]);
+    await order(ada, b, a, x!.id);
+    expect(await numbers()).toEqual(["b1", "a2"]);
+  });
+
   test.each([
     ["the season outline", "script-id", "author"],
     // As for the outline itself, all that is around the draft stays closed.

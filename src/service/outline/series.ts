@@ -283,16 +283,20 @@ const idsIn = (given: unknown): readonly string[] => [
 /** A window names the columns as it knew them, and as it wants them. What others have moved since stays there. */
 function orderedEpisodes(request: SignedIn, fields: Fields) {
   const { store, account } = request;
-  const { script } = draftFor(store, account.id, draftIdOf(fields["topic"]), "readonly");
-  const { role } = draftFor(store, account.id, script["master-id"], "author");
-  const known = idsIn(fields["known"]);
-  const wanted = idsIn(fields["order"]);
+  const { draft, script } = draftFor(store, account.id, draftIdOf(fields["topic"]), "readonly");
+  const bible = bibleFor(request, account.id, undefined, script["project-id"]);
+  if (!bible) throw notFound();
+  const { role } = draftFor(store, account.id, bible["master-id"], "author");
+  const all = numberedScripts(request, bible);
+  const scripts = new Map(all.map((script) => [script.id, script]));
+  // What is only planned in a copy of the outline has no place in the season.
+  const columnsIn = (given: unknown) =>
+    idsIn(given).filter((id) => draft.id === bible["master-id"] || scripts.has(id));
+  const [known, wanted] = [columnsIn(fields["known"]), columnsIn(fields["order"])];
   if (Math.max(known.length, wanted.length) > 2 * MOST_EPISODES)
     throw refused("This season has too many episodes.");
-  const all = script.info["bible?"] ? numberedScripts(request, script) : [];
-  const scripts = new Map(all.map((script) => [script.id, script]));
   const planned = (ids: readonly string[]) => ids.filter((id) => !scripts.has(id));
-  const acts = actsOf(outlineOf(request, script["master-id"])).map(actColumn);
+  const acts = actsOf(outlineOf(request, bible["master-id"])).map(actColumn);
   const now = placeByPosition(
     (id) => Number(scripts.get(id)?.info["episode"]),
     [...scripts.keys()],

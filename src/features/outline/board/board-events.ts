@@ -25,7 +25,7 @@ import { hiddenUnder } from "../beats/sub-beat-events";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { outlineEdit } from "../edits";
 import { hiddenBeats } from "../queries";
-import { allColumns, boardColumns } from "../season/season-state";
+import { allColumns, boardColumns, plansSeason } from "../season/season-state";
 import { type BeatSelection, editInfo, editInfoOps } from "../state";
 import { selectedBeats, shownBeats } from "./shown-beats";
 
@@ -165,8 +165,9 @@ handle(":board/drop-act", ({ state }, { "from-id": named, "to-id": toId }) => {
     state,
     dropColumnOps(state, id, ownBefore?.id ?? null),
   );
+  const isOrdered = columns[index]?.episode ? state.edit?.["bible?"] : plansSeason(state);
   return mergeEffects(endDrag, edit, {
-    "dispatch-after": state.edit?.["bible?"]
+    "dispatch-after": isOrdered
       ? [
           event(":outline/order-season", {
             columns,

@@ -1,7 +1,7 @@
 // A series has one season outline. Its scripts see the outline's cards, and the outline sees their beats.
 
 import { type AppEvent, event } from "@client/core/loop/events";
-import type { Script, ScriptId } from "@client/core/records/script-records";
+import { editedScript, type Script, type ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -171,9 +171,16 @@ export const allColumns = (state: State): readonly BoardColumn[] =>
 
 export const boardColumns = (state: State): readonly BoardColumn[] => shownColumns(allColumns(state));
 
-/** For an edit that may begin or end columns: those of the season stay in their order. A copy has no say in that. */
+/** Whether the open outline's own columns have places in the season. Those of a copy, be it a draft or a script, don't. */
+export function plansSeason(state: State): boolean {
+  const script = editedScript(state);
+  const { "bible-id": bibleId = script?.id } = lookup(state.projects, script?.["project-id"] ?? "") ?? {};
+  return Boolean(state.edit?.["bible?"] && state.edit.draft?.master) && bibleId === script?.id;
+}
+
+/** For an edit that may begin or end columns: those of the season stay in their order. */
 export function keepSeason(state: State): readonly AppEvent[] {
-  if (!state.edit?.["bible?"] || !state.edit.draft?.master) return [];
+  if (!plansSeason(state)) return [];
   const columns = allColumns(state);
   return [event(":outline/order-season", { columns, before: columns, undone: ":with-step" })];
 }
