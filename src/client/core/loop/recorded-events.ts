@@ -26,6 +26,7 @@ const skipped: ReadonlySet<string> = new Set<EventId>([
   ":format-check/changed",
   ":format-check/rested",
   ":nanowrimo/record-words",
+  ":journal/wrote-offline",
   ":target-mode/check",
   ":target-mode/toggle-counter",
   ":target-mode/hide-counter",
