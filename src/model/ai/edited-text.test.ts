@@ -37,3 +37,11 @@ test.each([
   const rule = "He had one rule: never run twice, which his mother had taught him by the sea.";
   expect(textAfter(rule, answer, isFree)).toBe(expected && answer.replace("\n", " "));
 });
+
+test.each(["He said:\nHello, how are you?", "Here is the translation:\nHe said:\nHello, how are you?"])(
+  "a translated paragraph keeps its first line in %j",
+  (answer) => {
+    const given = "Er sagte:\nHallo, wie geht es dir?";
+    expect(textAfter(given, answer, true)).toBe("He said:\nHello, how are you?");
+  },
+);

@@ -13,7 +13,9 @@ const footnoteCount = (text: string): number => text.split(FOOTNOTE_MARKER).leng
 /** Without the fences of code and the "Here is the text:" that some models put around it. */
 function withoutFrame(given: string, answer: string): string {
   const [, lead = "", rest = ""] = /^\s*(\S[^\n]*:)[*_]*[^\S\n]*\n([\s\S]+)$/.exec(answer) ?? [];
-  const isOwn = !lead || given.includes(lead.split(/\s/).at(-1)!);
+  const lineCount = (text: string) => text.trim().split(/\n\s*/).length;
+  // In a translation the paragraph's own first line has other words.
+  const isOwn = !lead || given.includes(lead.split(/\s/).at(-1)!) || lineCount(answer) <= lineCount(given);
   const text = isOwn ? answer : rest;
   const fenced = /^\s*```\w*\n([\s\S]*?)\n?```\s*$/.exec(text)?.[1] ?? text;
   return fenced.replace(/^\s*<paragraph>|<\/paragraph>\s*$/g, "").trim();
