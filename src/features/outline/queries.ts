@@ -1,5 +1,6 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import type { FocusPosition } from "@client/editing/state";
 import type { ParagraphEditInfo } from "@client/page/queries";
 import { type Dict, entries, lookup } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
@@ -146,16 +147,18 @@ query(":cards/known", (id, episode) => ({
     question(":drafts/bible"),
     question(":outline/foreign-cards"),
     question(":outline/known-episodes"),
+    question(":focus-pos", id),
   ],
   derive: (
     own: Paragraph | undefined,
     bible: Bible | null | undefined,
     foreign: Foreign,
     episodes: readonly Episode[] | undefined,
+    caret: FocusPosition | undefined,
   ) =>
     episode
       ? episodes?.find((each) => each["draft-id"] === episode)?.beats.find((beat) => beat.id === id)
-      : (withSeason(own, id, bible) ?? lookup(foreign, id)),
+      : (withSeason(own, id, bible, Boolean(caret)) ?? lookup(foreign, id)),
 }));
 
 query(":cards/filter-ids", () => ({

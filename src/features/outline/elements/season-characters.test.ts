@@ -61,6 +61,19 @@ test("an episode's own words on a recurring character show", () => {
   expect(window.ask(question(":cards/script-id", "ann"))).not.toBe("outline");
 });
 
+test("whoever empties a card goes on writing there", () => {
+  const window = episode(card("ann", "Ann"));
+  const shown = () => window.ask(question(":cards/known", "ann"));
+  const fromSeason = () => window.ask(question(":drafts/bible-list", "characters"));
+  const place = { "paragraph-id": "ann", "order-path": listPath("characters"), field: ":content" } as const;
+  window.dispatch(event(":focus/set", { ...place, offset: 0 }));
+  expect(shown()).toMatchObject({ content: { t: "" } });
+  expect(fromSeason()).toEqual(["jon"]);
+  window.dispatch(event(":focus/blur"));
+  expect(shown()).toMatchObject({ content: { t: "A judge." } });
+  expect(fromSeason()).toEqual(["ann", "jon"]);
+});
+
 // Its title is no field there, and the next keys would be lost.
 test("the arrow keys pass over a card that is shown as the season has it", () => {
   const window = episode(card("ben", "Ben"), card("ann", "Ann"), card("eva", "Eva"));

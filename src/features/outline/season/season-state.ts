@@ -5,6 +5,8 @@ import { editedScript, type Script, type ScriptId } from "@client/core/records/s
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { focusedId } from "@client/editing/focus/focus-ops";
+import type { FocusPosition } from "@client/editing/state";
 import { type Dict, dictById, lookup, values } from "@model/data";
 import {
   type Document,
@@ -104,15 +106,20 @@ pathQueries({
 for (const id of [":outline/bible", ":outline/episodes"] as const)
   query(id, (of: string) => ({ remote: [id, of], path: [id, of], "max-age": 0 }));
 
-/** What the open script shows under this id, of its own or of the season outline. */
+/**
+ * What the open script shows under this id, of its own or of the season outline. Whoever has deleted all words of its own
+ * card goes on writing there.
+ */
 export const withSeason = (
   own: Paragraph | undefined,
   id: ParagraphId,
   bible: Bible | null | undefined,
-): Paragraph | undefined => cardInSeries(own, lookup(bible?.document?.paragraphs, id));
+  hasCaret: boolean,
+): Paragraph | undefined =>
+  own && hasCaret ? own : cardInSeries(own, lookup(bible?.document?.paragraphs, id));
 
-const isOwnCard = (own: Paragraph | undefined, bible: Bible | null | undefined): boolean =>
-  own !== undefined && withSeason(own, own.id, bible) === own;
+const isOwnCard = (own: Paragraph | undefined, bible: Bible | null | undefined, hasCaret: boolean): boolean =>
+  own !== undefined && withSeason(own, own.id, bible, hasCaret) === own;
 
 type Episodes = readonly Episode[] | undefined;
 
@@ -125,10 +132,14 @@ query(":outline/foreign-cards", () => ({
 }));
 
 query(":drafts/bible-list", (list) => ({
-  inputs: [question(":drafts/bible"), question(":document")],
-  derive: (bible: Bible | null | undefined, document: Document | undefined) =>
-    orderParagraphs({ document: bible?.document }, listPath(list)).flatMap((card) =>
-      isOwnCard(lookup(document?.paragraphs, card.id), bible) ? [] : card.id,
+  inputs: [question(":drafts/bible"), question(":document"), question(":selection/focus-id")],
+  derive: (
+    bible: Bible | null | undefined,
+    document: Document | undefined,
+    focusId: ParagraphId | null | undefined,
+  ) =>
+    orderParagraphs({ document: bible?.document }, listPath(list)).flatMap(({ id }) =>
+      isOwnCard(lookup(document?.paragraphs, id), bible, id === focusId) ? [] : id,
     ),
   "check-equals?": true,
 }));
@@ -139,14 +150,16 @@ query(":cards/script-id", (id) => ({
     question(":edited-script-id"),
     question(":drafts/bible"),
     question(":outline/known-episodes"),
+    question(":focus-pos", id),
   ],
   derive: (
     own: Paragraph | undefined,
     edited: string | undefined,
     bible: Bible | null | undefined,
     episodes: Episodes,
+    caret: FocusPosition | undefined,
   ) => {
-    if (isOwnCard(own, bible)) return edited;
+    if (isOwnCard(own, bible, Boolean(caret))) return edited;
     const episode = episodes?.find(({ elements }) => elements.some((element) => element.id === id));
     return episode?.["script-id"] ?? bible?.["script-id"];
   },
@@ -193,5 +206,5 @@ export function seasonCharacter(state: State, name: string): Paragraph | undefin
 
 /** A paragraph of the open draft, or a card of the season outline or of an episode. */
 export const knownCard = (state: State, id: ParagraphId): Paragraph | undefined =>
-  withSeason(paragraphById(state, id), id, state.edit?.bible) ??
+  withSeason(paragraphById(state, id), id, state.edit?.bible, focusedId(state) === id) ??
   state.edit?.outline?.episodes?.flatMap(cardsOf).find((card) => card.id === id);
