@@ -66,8 +66,12 @@ const analysesRequest = (id: DraftId) => ({
   "max-age": minutes(5),
 });
 
+/** An older service sends them within the index. */
 const withAnalyses = (snapshots: readonly Snapshot[], analyses: Analyses | undefined): readonly Snapshot[] =>
-  snapshots.map((snapshot) => ({ ...snapshot, analysis: lookup(analyses?.["by-id"], snapshot.id) }));
+  snapshots.map((snapshot) => ({
+    ...snapshot,
+    analysis: lookup(analyses?.["by-id"], snapshot.id) ?? snapshot.analysis,
+  }));
 
 // A snapshot never changes.
 const dataRequest = (of: OfSnapshot) => ({

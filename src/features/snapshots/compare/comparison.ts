@@ -26,6 +26,7 @@ import {
   analysedSnapshots,
   draftSnapshots,
   fetchAnalyses,
+  fetchIndex,
   fetchSnapshotData,
   productionOf,
   snapshotDocument,
@@ -144,7 +145,8 @@ handle(":snapshots/load", ({ state }, { topic }) => {
     dispatch: [
       topic[0] === ":snapshots/compare-current"
         ? event(":mutate", { action: action(":snapshots/of-head", { "draft-id": draftId }), ...following })
-        : fetchAnalyses(draftId, following),
+        : // Without them a comparison only lacks who wrote what.
+          fetchAnalyses(draftId, { ...following, "on-error": fetchIndex(draftId, following) }),
     ],
   };
 });
