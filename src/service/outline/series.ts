@@ -342,7 +342,9 @@ serveAction(":scripts/set-episode-order", (request, _, { episodes }) => {
   const projectId = changed[0]?.["project-id"];
   if (!projectId || changed.some((script) => script["project-id"] !== projectId)) throw notFound();
   store.transaction(() => {
-    for (const script of changed) store.put(":scripts", script.id, script);
+    // Everybody who has a script hears of it.
+    for (const script of changed)
+      if (!equal(script, store.get(":scripts", script.id))) store.put(":scripts", script.id, script);
   });
   const shown = changed.filter((script) => mayRead(request, account.id, script));
   return { updates: dict(shown.flatMap((script) => scriptEntries(request, account.id, script))) };

@@ -77,17 +77,15 @@ export function useReport() {
 
 export type ReportedCharacter = ListedCharacter & { readonly lines: number };
 
-/** The characters' cards by their names. What the script's own cards don't say of their looks, the season outline's do. */
+/** The characters' cards by their names. Whom only the season outline has looks as there. */
 export function cardsByName(document: Document | undefined, season: Document | undefined) {
-  const cards = new Map<string, ListedCharacter>();
-  for (const { name, color, gender } of characterList({ document: season }))
-    cards.set(nameKey(name), { name, color, gender });
-  for (const card of characterList({ document })) {
-    const look = cards.get(nameKey(card.name));
-    const [color, gender] = [card.color ?? look?.color, card.gender ?? look?.gender];
-    cards.set(nameKey(card.name), { ...card, color, gender });
-  }
-  return cards;
+  const looks = characterList({ document: season }).map(({ name, color, gender }) => ({
+    name,
+    color,
+    gender,
+  }));
+  const cards: readonly ListedCharacter[] = [...looks, ...characterList({ document })];
+  return new Map(cards.map((card) => [nameKey(card.name), card]));
 }
 
 /** Those who speak, the most talkative first, each with its card if it has one. */
