@@ -53,6 +53,7 @@ export function answerWriter(author: Author, noteId: ParagraphId, { read, lead =
   let linesDone = 0;
   let lastId: ParagraphId | undefined;
   let wroteAt = 0;
+  let heard = "";
 
   function add(lines: readonly string[]): void {
     const answered = lines.slice(linesDone).flatMap(read);
@@ -72,11 +73,18 @@ export function answerWriter(author: Author, noteId: ParagraphId, { read, lead =
 
   return {
     onText(soFar: string): void {
+      heard = soFar;
       if (Date.now() - wroteAt >= PAUSE_MS) add(soFar.split("\n").slice(0, -1));
     },
     finish(answer: string): void {
       add(answer.split("\n"));
       if (!lastId) throw new ModelFailure("unusable");
+    },
+    /** Keeps what has come, and says below it why there is no more. */
+    breakOff(reason: string): void {
+      const lines = heard.split("\n");
+      add(lines);
+      if (lastId) add([...lines, reason]);
     },
     /** Takes back what it has written, except for what the writer has changed in it. */
     removalOps: (state: HoldsDocument): Operations => removeUnchangedOps(state, noteId, written),

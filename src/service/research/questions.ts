@@ -128,8 +128,7 @@ async function answerQuestion(asking: Asking): Promise<undefined> {
     try {
       writer.finish(await model.ask({ ...request, onText: writer.onText }));
     } catch (error) {
-      // Half an answer would be taken for the whole, and the question can be asked again.
-      if (mayWriteIn(author, note.id)) write(author, writer.removalOps);
+      if (error instanceof ModelFailure) writer.breakOff(error.message);
       throw error;
     }
   });
