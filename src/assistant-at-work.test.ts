@@ -192,8 +192,13 @@ test.each<[string, () => Behaviour, Outcomes]>([
   [
     "breaks off there",
     () => (good, isAboutMurder) => (isAboutMurder ? { cut: good.slice(0, -4) } : good),
-    // It can only be discarded.
-    { ...without(cut), "first draft": `First draft: Facts | New draft. | ${cut}` },
+    {
+      ...without(cut),
+      // It can only be discarded.
+      "first draft": `First draft: Facts | New draft. | ${cut}`,
+      feedback: `I wrote 1 comment. | ${cut} | Whose?`,
+      summary: `Its | Summary. | ${cut} | ${cut}`,
+    },
   ],
   [
     "asks back there",

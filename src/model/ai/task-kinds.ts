@@ -16,6 +16,8 @@ export type Prompt = {
   readonly timeoutMs?: number;
   /** A context that had to be cut is no reason to warn. */
   readonly needsOnlyStart?: boolean;
+  /** What stands between its parts. If the answer breaks off, those before the last one are whole. */
+  readonly separator?: string;
 };
 
 export type TaskAction = { readonly id: Keyword; readonly label?: string } & (
@@ -119,7 +121,12 @@ export const aiTaskKinds: readonly TaskKind[] = [
       {
         id: ":give-feedback",
         actions: [
-          call(":give-feedback", "Give feedback", { use: "default", form: "with section", system: feedback }),
+          call(":give-feedback", "Give feedback", {
+            use: "default",
+            form: "with section",
+            system: feedback,
+            separator: PAIR_SEPARATOR,
+          }),
         ],
       },
       {

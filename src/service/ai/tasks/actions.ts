@@ -21,8 +21,8 @@ import { textOf } from "@service/outline/prompts";
 import { proseOf } from "@service/research/answer-writer";
 import { startBranchEdits } from "../edits/branch";
 import { customEditor } from "../edits/editor";
-import { type Model, ModelFailure } from "../model";
-import { type Asker, headOf, write } from "../writing";
+import { isPassing, type Model, ModelFailure } from "../model";
+import { type Asker, headOf, reasonOf, write } from "../writing";
 import {
   CUT_WARNING,
   commandText,
@@ -79,14 +79,23 @@ async function ask(
     context: context.text,
     "document-section": section.text,
   };
-  const { use, system, timeoutMs } = prompt;
-  const answer = await model.ask({
+  const { use, system, timeoutMs, separator } = prompt;
+  let whole = "";
+  const request = {
     use,
     system,
     timeoutMs,
     messages: promptMessages(prompt, inputs),
     signal,
-    onText,
+    onText(soFar: string) {
+      if (separator) whole = soFar.split(separator).slice(0, -1).join(separator);
+      onText?.(soFar);
+    },
+  };
+  const answer = await model.ask(request).catch((error: unknown) => {
+    if (!whole || !isPassing(error)) throw error;
+    warn(task, id, reasonOf(error));
+    return whole;
   });
   if (!answer.trim()) throw new ModelFailure("unusable");
   return answer.trim();
