@@ -11,8 +11,9 @@ import type { Document, Paragraph } from "./paragraph";
 import { emptyRichText, markSegments } from "./rich-text";
 import { withPlainApostrophes } from "./text-patterns";
 
-/** What names in small letters are compared by: they have one "i" for the two of Turkish, and one apostrophe. */
-export const lowerNameKey = (lower: string): string => withPlainApostrophes(lower.replace(/i\u0307|ı/g, "i"));
+/** What names in small letters are compared by: they have one "i" for the two of Turkish, one apostrophe and one space. */
+export const lowerNameKey = (lower: string): string =>
+  withPlainApostrophes(lower.replace(/i\u0307|ı/g, "i").replace(/[^\S ]/g, " "));
 
 /** What names are compared by, the same in every language: "İLKER", "ilker" and "ILKER" are one. */
 export const nameKey = (name: string): string => lowerNameKey(name.toLowerCase());

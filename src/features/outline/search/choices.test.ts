@@ -32,11 +32,12 @@ test.each([
     0,
   ],
   ["anna", ["Joanna", "Anna"], 1],
+  ["o'brien ", ["O’Brien"], 0],
   ["zoë", ["Create storyline 'zoë'", "Create character 'zoë'", "Create location 'zoë'"], 0],
 ])(
   "for %j a card's tags offer what has that in its name, and new ones while nobody is called so",
   (typed, offered, first) => {
-    const characters = (typed === "anna" ? ["Joanna", "Anna"] : ["Anna"]).map((t) =>
+    const characters = (typed === "anna" ? ["Joanna", "Anna"] : ["Anna", "O’Brien"]).map((t) =>
       newParagraph(":outline/character", { title: { t } }),
     );
     const beat = newParagraph(":outline/beat", { title: { t: "Ann leaves" } });

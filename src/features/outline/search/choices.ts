@@ -121,7 +121,8 @@ export function choicesFor(
   const all = linkable(state, text, !mode["note-link?"]).filter(
     ({ card, kind }) => !(card && own.includes(card.id)) && !(isDocument && isElementKind(kind)),
   );
-  const isMatch = ({ label }: Choice) => label.toLowerCase().includes(query.toLowerCase());
+  const isMatch = (choice: Choice) =>
+    nameKey(choice.label).includes(nameKey(query)) || isCalled(choice, query);
   if (mode["filter?"]) return all.filter((choice) => choice.kind !== ":document/note" && isMatch(choice));
   if (query === "")
     return mode["note-link?"] || isDocument ? all : all.filter(({ kind }) => isElementKind(kind));
