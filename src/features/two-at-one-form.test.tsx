@@ -75,7 +75,11 @@ function open(Form: ComponentType) {
 
 test("a letter in the document's info goes with what its field showed", () => {
   const ada = open(panelOf(":info")!);
+  const logline = ada.field("#document-info-logline");
+  logline.focus();
+  logline.setSelectionRange(2, 2);
   ada.bob({ logline: "A house at sea." });
+  expect(logline.selectionStart).toBe(2);
   ada.type("#document-info-logline", " Rain");
   const typed = "A house at sea. Rain";
   const sent = (from: string, logline: string) => ({
@@ -86,7 +90,9 @@ test("a letter in the document's info goes with what its field showed", () => {
   expect(ada.sent()).toEqual(sent("A house at sea.", typed));
   // An answer to that letter, with Bob's next words.
   ada.bob({ logline: "A house. No rain." });
-  expect(ada.field("#document-info-logline").value).toBe(typed);
+  expect(logline.value).toBe(typed);
+  ada.leave("#document-info-logline");
+  expect(logline.value).toBe("A house. No rain.");
 });
 
 test("a status that was only looked at keeps its new name", () => {

@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
+import { useShownText } from "@client/ui/inputs/use-shown-text";
 import { OrderableList } from "@client/ui/lists/OrderableList";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
@@ -10,16 +11,11 @@ import { themeColor } from "@client/ui/styles/colors";
 import { type Keyword, keywordOf, lookup } from "@model/data";
 import { roleAllows } from "@model/sharing/rights";
 import { type Status, type StatusKind, statusName, statusOrder } from "@model/statuses/statuses";
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { StatusLabel, StatusView } from "./StatusLabel";
 import { editingFlag, statusInputId } from "./table-events";
 
 type RowProps = { readonly kind: StatusKind; readonly status: Status };
-
-function takeFocus(input: HTMLInputElement | null): void {
-  input?.focus();
-  input?.select();
-}
 
 function Uses({ kind, id }: { readonly kind: StatusKind; readonly id: Keyword }) {
   const { text } = useApp();
@@ -39,6 +35,13 @@ function EditedRow({ kind, status }: RowProps) {
   const of = { kind, "status-id": status.status };
   const done = event(":ui/toggle-off", { flag: editingFlag(of) });
   const [typed, setTyped] = useState<string>();
+  const input = useRef<HTMLInputElement>(null);
+  const shown = typed ?? statusName(status, text);
+  useShownText(input, shown);
+  useLayoutEffect(() => {
+    input.current?.focus();
+    input.current?.select();
+  }, []);
   const leave = (key: KeyboardEvent<HTMLInputElement>) => {
     if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
@@ -58,12 +61,12 @@ function EditedRow({ kind, status }: RowProps) {
         }
       />
       <input
-        ref={takeFocus}
+        ref={input}
         id={statusInputId(of)}
         className="field"
         aria-label={text("status/name", "Status name")}
         autoComplete="off"
-        value={typed ?? statusName(status, text)}
+        defaultValue={shown}
         onChange={({ target }) => setTyped(target.value)}
         onBlur={() => {
           if (typed !== undefined) dispatch(event(":status/change-label", { ...of, label: typed }));

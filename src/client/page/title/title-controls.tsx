@@ -3,6 +3,7 @@ import type { TitlePageInfo } from "@client/core/records/script-records";
 import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import { ShownInput } from "@client/ui/inputs/ShownInput";
 import type { TextFields } from "@features/desk/scripts/unsent-changes";
 import { dict, getIn, type Path } from "@model/data";
 import { type KeyboardEvent, useState } from "react";
@@ -73,7 +74,7 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
   const isThere = Boolean(useEditedScript().id);
   const [typed, setTyped] = useState<{ readonly text: string; readonly from: string }>();
   return (
-    <input
+    <ShownInput
       id={id}
       className={className}
       aria-label={placeholder}

@@ -1,5 +1,6 @@
 import { type InputHTMLAttributes, useState } from "react";
 import { classes } from "../styles/colors";
+import { ShownInput } from "./ShownInput";
 
 type CommittedInputProps = Omit<
   InputHTMLAttributes<HTMLInputElement>,
@@ -17,8 +18,7 @@ type CommittedInputProps = Omit<
 export function CommittedInput({ value, onCommit, className, ...input }: CommittedInputProps) {
   const [typed, setTyped] = useState<string>();
   return (
-    <input
-      autoComplete="off"
+    <ShownInput
       {...input}
       className={classes("field", className)}
       data-stored={typed === undefined}

@@ -1,6 +1,7 @@
 import { clockText } from "@model/document/dates";
 import { expect, test } from "vitest";
 import { convertInput } from "./inputs";
+import { selectionAfter } from "./use-shown-text";
 
 test.each([
   ["time", "08:30", 510],
@@ -23,4 +24,21 @@ test.each([
   [1439, "23:59"],
 ])("%i minutes are written %s", (minutes, text) => {
   expect(clockText(minutes)).toBe(text);
+});
+
+// "^" is the caret, two of them a selection.
+test.each([
+  ["behind it", "A ^house.", "A ^house. Rain."],
+  ["before it", "A ^house.", "Now: a ^house."],
+  ["around it", "A ho^use.", "The hut ^use."],
+  ["behind a selection", "A ^house^.", "A ^house^. Rain."],
+  ["before a selection", "^A house.^", "X ^A house.^"],
+  ["inside a selection", "^Done^", "^Shot twice^"],
+])("a caret stays at its letters when a co-writer writes %s", (_, marked, wanted) => {
+  const selected = (text: string) => {
+    const start = text.indexOf("^");
+    return [start, Math.max(start, text.replace("^", "").indexOf("^"))] as const;
+  };
+  const [before, after] = [marked, wanted].map((text) => text.replaceAll("^", ""));
+  expect(selectionAfter(before!, after!, selected(marked))).toEqual(selected(wanted));
 });

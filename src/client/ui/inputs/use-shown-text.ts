@@ -1,12 +1,17 @@
 import { type RefObject, useLayoutEffect } from "react";
 
-/** Where a caret goes when the text changes around it. */
-function caretAfter(before: string, after: string, caret: number): number {
-  const isUntouched = before.slice(0, caret) === after.slice(0, caret);
-  return isUntouched ? caret : Math.max(0, caret + after.length - before.length);
+type Selected = readonly [start: number, end: number];
+
+/** Where a caret or a selection goes when the text changes around it. */
+export function selectionAfter(before: string, after: string, [start, end]: Selected): Selected {
+  if (before.slice(0, end) === after.slice(0, end)) return [start, end];
+  const added = after.length - before.length;
+  if (after.endsWith(before.slice(start))) return [start + added, end + added];
+  const last = Math.max(0, end + added);
+  return [start === end ? last : Math.min(start, last), last];
 }
 
-/** Lets a field that holds its own text follow co-writers and undo. The caret stays between its letters. */
+/** Lets a field that holds its own text follow co-writers and undo. Caret and selection stay at their letters. */
 export function useShownText(
   field: RefObject<HTMLInputElement | HTMLTextAreaElement | null>,
   value: string,
@@ -14,8 +19,10 @@ export function useShownText(
   useLayoutEffect(() => {
     const element = field.current;
     if (!element || element.value === value) return;
-    const caret = caretAfter(element.value, value, element.selectionStart ?? 0);
+    const { value: before, selectionStart: start, selectionEnd: end } = element;
     element.value = value;
-    if (document.activeElement === element) element.setSelectionRange(caret, caret);
+    // The field of a time has neither.
+    if (document.activeElement === element && start !== null && end !== null)
+      element.setSelectionRange(...selectionAfter(before, value, [start, end]));
   });
 }

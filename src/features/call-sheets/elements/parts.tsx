@@ -1,10 +1,10 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
-import { useShownText } from "@client/ui/inputs/use-shown-text";
+import { ShownTextArea } from "@client/ui/inputs/ShownInput";
 import { classes } from "@client/ui/styles/colors";
 import { type SheetNode, typedText } from "@model/call-sheets/tree";
-import { type CSSProperties, type ReactNode, useRef, useState } from "react";
+import { type CSSProperties, type ReactNode, useState } from "react";
 import { useEditor } from "../queries";
 import { useSheet } from "./sheet-context";
 
@@ -26,15 +26,12 @@ export function SheetField({ value, fallback, placeholder = "...", label, classN
   const { isEditable } = useSheet();
   const [isTyping, setIsTyping] = useState(false);
   const shown = value || (isTyping ? "" : (fallback ?? ""));
-  const area = useRef<HTMLTextAreaElement>(null);
-  useShownText(area, shown);
   if (!isEditable || !onType) return <div className={classes("sheet-field", className)}>{shown}</div>;
   return (
     <div className={classes("sheet-field", className)} data-text={shown || placeholder}>
-      <textarea
-        ref={area}
+      <ShownTextArea
         rows={1}
-        defaultValue={shown}
+        value={shown}
         placeholder={placeholder}
         aria-label={label ?? placeholder}
         maxLength={MOST_LETTERS}

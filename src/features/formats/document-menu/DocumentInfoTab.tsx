@@ -3,6 +3,7 @@ import type { Script, ScriptId } from "@client/core/records/script-records";
 import { useApp } from "@client/core/views/view";
 import { useEditedScript } from "@client/page/use-script";
 import { ScriptSettings } from "@client/ui/displays/ScriptSettings";
+import { ShownInput, ShownTextArea } from "@client/ui/inputs/ShownInput";
 import type { TextFields } from "@features/desk/scripts/unsent-changes";
 import { placeSettingsTab } from "@features/settings/registry";
 import { dict } from "@model/data";
@@ -49,6 +50,7 @@ function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Scri
           event(":scripts/update-fields", { "script-id": id, fields, "typed-from": { [name]: shown } }),
         );
       },
+      onBlur: () => setTyped({}),
     };
   };
   function setTarget({ target }: ChangeEvent<HTMLInputElement>): void {
@@ -69,13 +71,13 @@ function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Scri
   return (
     <div className="document-info">
       <Labelled isWide name="title" label={text("title", "Title")}>
-        <input {...field("title")} />
+        <ShownInput {...field("title")} />
       </Labelled>
       <Labelled name="subtitle" label={text("subtitle", "Subtitle")}>
-        <input {...field("subtitle")} />
+        <ShownInput {...field("subtitle")} />
       </Labelled>
       <Labelled name="written-by" label={text("written-by", "Written by")}>
-        <input {...field("written-by")} />
+        <ShownInput {...field("written-by")} />
       </Labelled>
       <Labelled name="page-target" label={text("page-target", "Page target")}>
         <input
@@ -88,10 +90,10 @@ function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Scri
         />
       </Labelled>
       <Labelled name="genre" label={text("genre", "Genre")}>
-        <input {...field("genre")} />
+        <ShownInput {...field("genre")} />
       </Labelled>
       <Labelled isWide name="logline" label={text("logline", "Logline")}>
-        <textarea {...field("logline")} rows={2} />
+        <ShownTextArea {...field("logline")} rows={2} />
       </Labelled>
       <Labelled isWide name="tags" label={tagsLabel}>
         <TagsInput id={fieldId("tags")} scriptId={id} tags={script.info?.tags ?? []} />

@@ -1,6 +1,7 @@
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { SettingRow } from "@client/ui/displays/SettingRow";
+import { ShownTextArea } from "@client/ui/inputs/ShownInput";
 import { lookup } from "@model/data";
 import { scriptWords } from "@model/document/script-words";
 import { timesOfDayIn } from "@model/formats/format-values";
@@ -22,7 +23,7 @@ export function TimesOfDayRow() {
           {text("format/reset-defaults", "Reset defaults")}
         </LinkButton>
       )}
-      <textarea
+      <ShownTextArea
         aria-label={label}
         className="field times-of-day"
         rows={5}

@@ -1,9 +1,8 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
-import { useShownText } from "@client/ui/inputs/use-shown-text";
+import { ShownInput } from "@client/ui/inputs/ShownInput";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
-import { useRef } from "react";
 import { carriedCaret } from "./name-follows";
 
 type Props = {
@@ -21,19 +20,14 @@ type Props = {
 /** The name of an act, a sequence or a role. It follows co-writers and undo, and keeps its caret. */
 export function NameInput({ id, value, placeholder, isEditable, change, className, cardId, ...more }: Props) {
   const { dispatch } = useApp();
-  const input = useRef<HTMLInputElement>(null);
-  useShownText(input, value);
   return (
-    <input
-      ref={input}
+    <ShownInput
       id={id}
       className={classes("bare-input name-input", className)}
       placeholder={placeholder}
       aria-label={placeholder}
       disabled={!isEditable}
-      // What Safari puts back when the writer returns to the page.
-      defaultValue={value}
-      autoComplete="off"
+      value={value}
       data-stored
       // Except for who presses into it, the next letters take the place of the name.
       onBlur={() => more.onFocusChange?.(false)}

@@ -1,4 +1,5 @@
 import { useQuery } from "@client/core/views/view";
+import { ShownInput, ShownTextArea } from "@client/ui/inputs/ShownInput";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 
 type Props = {
@@ -63,8 +64,8 @@ export function SavedInput({
     },
   };
   return isMultiline ? (
-    <textarea {...field} className="field production-text" />
+    <ShownTextArea {...field} className="field production-text" />
   ) : (
-    <input {...field} maxLength={200} className="production-bare" />
+    <ShownInput {...field} maxLength={200} className="production-bare" />
   );
 }

@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { ShownInput } from "@client/ui/inputs/ShownInput";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
@@ -64,7 +65,7 @@ export function ValueInput({
     if (key.key === "Escape") onEscape?.();
   };
   return (
-    <input
+    <ShownInput
       className={className ?? "bare-input schedule-input"}
       type={type === ":time" ? "time" : "text"}
       step={type === ":time" ? 900 : undefined}

@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
+import { ShownInput } from "@client/ui/inputs/ShownInput";
 import { classes } from "@client/ui/styles/colors";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import type { OfResource } from "../resources/parts";
@@ -51,7 +52,7 @@ export function AddressInput({ resource: { id, address } }: OfResource) {
   };
   return (
     <div className="address-input">
-      <input
+      <ShownInput
         id="location-address-input"
         className="bare-input schedule-input"
         role="combobox"

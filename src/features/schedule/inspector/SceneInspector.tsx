@@ -3,7 +3,7 @@ import { formatMinutesHm } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
-import { useShownText } from "@client/ui/inputs/use-shown-text";
+import { ShownTextArea } from "@client/ui/inputs/ShownInput";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
 import { themeColor } from "@client/ui/styles/colors";
 import type { Keyword } from "@model/data";
@@ -12,7 +12,7 @@ import { columnSpec } from "@model/schedule/row-fields";
 import { columnValue, type RowValues, type Scene } from "@model/schedule/row-values";
 import type { Group, Sheet, Strip } from "@model/schedule/types";
 import { complexityWithPages, estimatedMinutes, estimatedTimeBreakdown } from "@model/schedule/values";
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { NumberCell } from "../board/cells";
 import { useBoardSettings, useDerived, useItem, useMayWrite, useScene } from "../views/use-item";
 import { EditableFact, Fact, Section } from "./parts";
@@ -55,22 +55,19 @@ function Facts({ id, scene: { values, strip, derived } }: Props) {
 
 function Synopsis({ id, scene: { values, sheet, strip } }: Props) {
   const { dispatch, text } = useApp();
-  const field = useRef<HTMLTextAreaElement>(null);
   // The script's synopsis shows again when the emptied field is left.
   const [isEmptied, setEmptied] = useState(false);
   const hasOwn = Boolean((strip ?? sheet)?.["scene-synopsis"]);
   const shown = isEmptied && !hasOwn ? "" : (values.synopsis ?? "");
-  useShownText(field, shown);
   const label = text("schedule/synopsis", "Synopsis");
   return (
     <Section title={label}>
-      <textarea
-        ref={field}
+      <ShownTextArea
         className="field"
         aria-label={label}
         readOnly={!useMayWrite()}
         data-stored
-        defaultValue={shown}
+        value={shown}
         onChange={({ target: { value } }) => {
           setEmptied(value === "");
           dispatch(event(":schedule/edit-field", { "strip-id": id, col: ":scene-synopsis", value }));
