@@ -85,7 +85,7 @@ describe("menus", () => {
     await touched.waitForTimeout(500);
     expect(await choice.isVisible()).toBe(true);
     await touched.touchscreen.tap(5, 5);
-    await gone(menus.getByRole("menu"));
+    await gone(menus.getByRole("menu", { name: "More" }));
     await button("Go to scene", touched).tap();
     await menus.getByText("Scene 64").waitFor();
     await touched.touchscreen.tap(5, 5);
@@ -385,6 +385,30 @@ describe("panels", () => {
     await eventually(async () => {
       const { y, height } = (await overlays().getByRole(role).boundingBox())!;
       return edge === "top" ? y >= anchor.y + anchor.height : y >= 0 && y + height <= anchor.y + 4;
+    }).toBe(true);
+  });
+
+  test("a list that scrolls in any case stays below its field while it fits there", async () => {
+    await page.addStyleTag({ content: "[role=listbox] { max-height: 6rem !important }" });
+    await field("Series").evaluate((element) =>
+      Object.assign(element.closest("figure")!.style, { position: "fixed", bottom: "150px" }),
+    );
+    await field("Series").click();
+    const { y, height } = (await field("Series").boundingBox())!;
+    const list = overlays().getByRole("listbox");
+    await eventually(async () => (await list.boundingBox())!.y).toBeGreaterThan(y + height);
+  });
+
+  test("on a phone a menu leaves its button free, or a second tap would choose an entry", async () => {
+    const touched = await openAlone("controls.html", devices["Pixel 7"]);
+    const more = button("More", touched);
+    await more.evaluate((element) => element.scrollIntoView({ block: "end" }));
+    await more.tap();
+    const menu = touched.locator("#portal-container").getByRole("menu");
+    const { y: top } = (await more.boundingBox())!;
+    await eventually(async () => {
+      const { y, height } = (await menu.boundingBox())!;
+      return y >= 0 && y + height <= top;
     }).toBe(true);
   });
 

@@ -6,6 +6,7 @@ import { type QueryId, query, question } from "@client/core/views/queries";
 import { dict, dictById, getIn, type Keyword } from "@model/data";
 import "@client/core/window/page-effects";
 import "@client/core/views/query-table/window";
+import "@client/core/views/system-queries";
 import type { KeyChord } from "@client/ui/inputs/key-chord";
 import { accounts, beats, card, collaborators, contacts, groups, notes } from "./samples/records";
 import { did } from "./samples/Sample";

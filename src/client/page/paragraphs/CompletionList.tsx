@@ -81,6 +81,7 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
       anchorCorner={`bottom ${side}`}
       popoverCorner={`top ${side}`}
       fitAbove
+      preventOverflow
       offset={[shift, 0]}
       renderDelay={0}
       transitionClass=":none"

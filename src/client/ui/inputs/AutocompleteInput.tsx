@@ -99,6 +99,7 @@ export function AutocompleteInput<Item extends { readonly value?: string }>(
         popoverCorner="top left"
         matchWidth={props.matchWidth ?? true}
         fitAbove
+        preventOverflow
       >
         <OptionList ref={keys.listRef} id={listId} label={props["aria-label"]} style={props.contentStyle}>
           {items.map((item, position) => (

@@ -90,9 +90,9 @@ export function Popover(props: PopoverProps) {
   // The browser would place it under the keyboard on the screen.
   const isFingerFirst = useQuery(":system/finger-first?");
   if (needsOwnRules) return <LegacyPopover {...props} />;
-  // A press beside it closes it, wherever it is placed.
+  // What the browser does by itself: a press beside it closes it, and it leaves its opener free.
   return isFingerFirst || !placesPopovers() ? (
-    <LegacyPopover {...props} shadow />
+    <LegacyPopover {...props} shadow fitAbove preventOverflow />
   ) : (
     <AnchoredPopover {...props} />
   );
@@ -256,9 +256,13 @@ function placePanel(panel: HTMLElement, props: PanelProps): void {
   positionAtAnchor(anchorCorner, popoverCorner, anchor, panel, offset, { keepInWindow: true });
 }
 
-/** With what is scrolled out of sight in its list. */
-const heightOf = (panel: HTMLElement): number =>
-  Math.max(panel.offsetHeight, panel.firstElementChild?.scrollHeight ?? 0);
+/** As high as it would be with enough room: some lists scroll in any case. */
+function heightOf(panel: HTMLElement): number {
+  const list = panel.firstElementChild;
+  if (!list) return panel.offsetHeight;
+  const most = Number.parseFloat(getComputedStyle(list).maxHeight) || Infinity;
+  return Math.max(panel.offsetHeight, Math.min(list.scrollHeight, most));
+}
 
 /** Shows the panel in the browser's own popover layer, beside the anchor when that is in the page. */
 function showOrHidePopover(

@@ -188,6 +188,7 @@ export function MultiPicker(props: MultiPickerProps) {
         popoverCorner={props.contentPos ?? "top left"}
         matchWidth
         fitAbove
+        preventOverflow
       >
         <OptionList
           ref={keys.listRef}
