@@ -1,9 +1,11 @@
 import { equal } from "@model/data";
+import { withHiddenMarks } from "@model/diff/hidden-marks";
+import { bookkeepingMarks } from "@model/diff/summary";
 import type { CaseLanguage } from "@model/document/case-language";
 import { inCapitals } from "@model/document/letter-case";
-import type { Marks, RichText } from "@model/document/rich-text";
+import { type Marks, type RichText, richTextSlices } from "@model/document/rich-text";
 import { capitalised } from "@model/document/text-patterns";
-import { exchangeOf } from "@model/operations/text/text-change";
+import { exchangeOf, insertionOf } from "@model/operations/text/text-change";
 import type { TextChange } from "@model/operations/types";
 
 /** They tell how the old text came to be, which says nothing of the new. */
@@ -36,11 +38,20 @@ function coveringMarks({ ms = [] }: RichText, start: number, end: number): Marks
   return shared.length > 0 ? Object.fromEntries(shared) : undefined;
 }
 
-/** Puts a text in the place of a stretch, with the marks that covered all of it. */
+/** Tags, comments and the like, which a writer doesn't see go. */
+const isHiddenMark = (key: string): boolean => bookkeepingMarks.has(key) && !historyMarks.has(key);
+
+/**
+ * Puts a text in the place of a stretch, with the marks that covered all of it. Words that both have stay tagged and
+ * commented on.
+ */
 export function replacementChange(value: RichText, start: number, end: number, text: string): TextChange {
   const marks = coveringMarks(value, start, end);
-  const insertion = text === "" ? [] : [{ p: start, i: text, ...(marks && { m: marks }) }];
-  return exchangeOf(value, start, end, insertion);
+  const plain = marks ? { t: text, ms: [{ start: 0, end: text.length, marks }] } : { t: text };
+  const [found] = richTextSlices(value, [[start, end]]) as [RichText];
+  const isMarked = found.ms?.some((range) => Object.keys(range.marks).some(isHiddenMark));
+  const wording = isMarked ? withHiddenMarks({ t: found.t }, plain, found, isHiddenMark) : plain;
+  return exchangeOf(value, start, end, text === "" ? [] : insertionOf(wording, start));
 }
 
 const isInCapitals = (text: string): boolean => text === text.toUpperCase() && text !== text.toLowerCase();

@@ -96,6 +96,13 @@ test("a replacement keeps the marks that cover all it replaces, but no change ma
   });
 });
 
+test("words that stay in a replacement keep their tag and their comment", () => {
+  const marks = { "production-tagging": "gun", comment: "c" };
+  const value: RichText = { t: "Take the gun.", ms: [{ start: 9, end: 12, marks }] };
+  const replaced = applyTextChange(value, replacementChange(value, 5, 12, "her old gun"));
+  expect(replaced).toEqual({ t: "Take her old gun.", ms: [{ start: 13, end: 16, marks }] });
+});
+
 const cat = { t: "a cat!" };
 const dog = { t: "a dog!" };
 
