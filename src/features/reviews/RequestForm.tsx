@@ -30,12 +30,12 @@ type OfForm = {
 function SelectionNote({ form, isChosen }: { readonly form: Form; readonly isChosen: boolean }) {
   const { text } = useApp();
   const ids = form["selected-ids"] ?? [];
-  const first = useQuery(":analysis/page-label", ids[0] ?? "") ?? "1";
-  const last = useQuery(":analysis/page-label", ids.at(-1) ?? "") ?? "1";
+  const first = useQuery(":analysis/page-label", ids[0] ?? "");
+  const last = useQuery(":analysis/page-label", ids.at(-1) ?? "");
   const isPlainDocument = useQuery(":document/format").template === ":general";
-  // Only a screenplay has pages.
+  // Only a screenplay has pages, and a narrow window doesn't know them.
   if (ids.length > 0)
-    return isPlainDocument ? null : (
+    return isPlainDocument || first === undefined || last === undefined ? null : (
       <span className="muted"> ({first === last ? `p. ${first}` : `pp. ${first}–${last}`})</span>
     );
   if (!isChosen) return null;
