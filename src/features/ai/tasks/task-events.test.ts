@@ -25,3 +25,17 @@ test.each([
   );
   expect(uiSetting(window.state, commandSetting)).toEqual({ t: left });
 });
+
+test.each([
+  ["stays in its field", "Research dogs", undefined],
+  ["comes back in the notice, if its field was emptied on the way", "", "Research dogs"],
+])("a command that fails while another draft is open %s", (_, typed, message) => {
+  const state = { topic: topic(":drafts", "b" as DraftId), edit: {} } as unknown as State;
+  const window = testSystem({ state, run: ["dispatch-after"] });
+  window.dispatch(event(":ui/set-value", { setting: commandSetting, value: { t: typed } }));
+  const command = { t: "Research dogs" };
+  const failed = { topic: topic(":drafts", "a" as DraftId), error: "Busy", command };
+  window.dispatch(event(":ai.tasks.backend/command-finished", failed));
+  const notice = window.events().find(([id]) => id === ":notifications/show")?.[1];
+  expect(notice).toMatchObject(message ? { message } : { message: "AI error: Busy" });
+});

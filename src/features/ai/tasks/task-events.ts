@@ -7,6 +7,7 @@ import type { Topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import { query } from "@client/core/views/queries";
 import { askService } from "@client/sync/ask-service";
+import type { Notice } from "@client/ui/overlays/notice-events";
 import { aiTaskMessages } from "@model/ai/sessions";
 import { equal } from "@model/data";
 import { childOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
@@ -42,8 +43,8 @@ declare module "@client/core/loop/events" {
       readonly "paragraph-id": ParagraphId;
       readonly result: unknown;
     };
-    /** A command that wasn't stored stays in the input. */
-    ":ai.tasks.backend/command-finished": Answer & { readonly error?: string };
+    /** An error names the command, which wasn't stored. */
+    ":ai.tasks.backend/command-finished": Answer & { readonly error?: string; readonly command?: RichText };
   }
 }
 
@@ -126,24 +127,22 @@ handle(
   })),
 );
 
-handle(
-  ":ai.tasks.backend/command-finished",
-  forOpenDraft(({ text }, { error }) => ({
-    "apply-ops": [{ p: loadingPath, set: false }],
-    dispatch: error
-      ? [
-          event(":notifications/show", {
-            // At the top: the command is still in its field, which a card in the corner would cover.
-            "flash?": true,
-            "notification-id": ":ai.tasks/error",
-            icon: ":warn",
-            message: text("ai/error-because", "AI error: %1", [refusalText(text, error)]),
-            "disappear-after": 10_000,
-          }),
-        ]
+handle(":ai.tasks.backend/command-finished", ({ state, text }, { topic, error, command: unstored }) => {
+  const typed = uiSetting(state, commandSetting);
+  // On the way over the desk the input is emptied.
+  const isLost = unstored && !(isRichText(typed) && typed.t === unstored.t);
+  const reason = error && text("ai/error-because", "AI error: %1", [refusalText(text, error)]);
+  const notice: Notice = isLost
+    ? { kind: ":warn", title: reason, message: unstored.t, "disappear-after": null }
+    : // At the top: the command is still in its field, which a card in the corner would cover.
+      { "flash?": true, icon: ":warn", message: reason, "disappear-after": 10_000 };
+  return {
+    "apply-ops": equal(topic, state.topic) ? [{ p: loadingPath, set: false }] : [],
+    dispatch: reason
+      ? [event(":notifications/show", { "notification-id": ":ai.tasks/error", ...notice })]
       : [],
-  })),
-);
+  };
+});
 
 handle(":ai.tasks/print-session-prompt", ({ state }) => {
   const session = paragraphById(state, state.edit?.ai?.tasks?.["current-session-id"]);

@@ -189,7 +189,7 @@ handle(":ai.outlining.backend/error", (context, { topic, "request-id": id, messa
   const isHere = equal(topic, state.topic);
   return {
     "apply-ops": id ? [unwanted(topic)] : isHere ? [setAt(askingPath, null)] : [],
-    ...(isHere ? aiError(context, message) : {}),
+    ...(id || isHere ? aiError(context, message) : {}),
   };
 });
 

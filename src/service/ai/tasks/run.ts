@@ -134,7 +134,8 @@ serveMessage(":ai.tasks/run", (service, connection, payload) => {
   const take = async () => takeCommand(askerOf(service, connection, topic), fields, tell);
   take().then(
     () => tell(":ai.tasks.backend/command-finished", {}),
-    (error: unknown) => tell(":ai.tasks.backend/command-finished", { error: reasonOf(error) }),
+    (error: unknown) =>
+      tell(":ai.tasks.backend/command-finished", { error: reasonOf(error), command: fields["command"] }),
   );
 });
 
