@@ -392,6 +392,19 @@ test("the service's messages wait while a composition is open", () => {
   expect(field.view.dom.textContent).toBe("Xa");
 });
 
+test("nothing is drawn anew under a composition, or the input method would write its letters once more", async () => {
+  const field = open({ t: "Tu viens ?" });
+  const [editor] = mountedEditors;
+  const compose = (type: string) =>
+    field.view.dom.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
+  compose("compositionstart");
+  editor!.update({ ...editor!.props, decorations: { misspellings: [[3, 8]] } });
+  editor!.update({ ...editor!.props });
+  expect(field.shownWith("spelling")).toEqual([]);
+  compose("compositionend");
+  await expect.poll(() => field.shownWith("spelling")).toEqual(["viens"]);
+});
+
 test.each([1, 2, 3])(
   "editor and state stay in step through random edits of both (seed %i)",
   (seed) => {

@@ -96,6 +96,8 @@ export class FieldEditor {
   /** The step of the history that the last edit of this field belongs to. */
   private ownStep: UndoEntry["change"] | undefined;
   private hasWritten = false;
+  /** What shows as long as an input method composes: where its text is drawn anew, it writes it once more. */
+  private drawn: FieldProps | undefined;
   private isNewestStep = true;
   private readonly deletions: InsetWidgets;
   private readonly pageBreaks: InsetWidgets;
@@ -148,9 +150,10 @@ export class FieldEditor {
         },
       },
     );
-    this.stopWatching = watchComposition(this.view, (isOpen) =>
-      dispatch(event(":richtext/composing", isOpen)),
-    );
+    this.stopWatching = watchComposition(this.view, (isOpen) => {
+      dispatch(event(":richtext/composing", isOpen));
+      if (!isOpen && this.drawn && !this.view.isDestroyed) this.draw();
+    });
     // What a button does to the selection must meet the one on the screen.
     document.addEventListener("pointerdown", this.readSelection, true);
     this.redraw();
@@ -229,9 +232,14 @@ export class FieldEditor {
   }
 
   update(props: FieldProps): void {
-    const before = this.props;
+    this.drawn ??= this.props;
     this.props = props;
-    const { view } = this;
+    if (!this.view.composing) this.draw();
+  }
+
+  private draw(): void {
+    const { view, props, drawn: before = props } = this;
+    this.drawn = undefined;
     if (rulesChanged(before, props)) view.updateState(view.state.reconfigure({ plugins: pluginsOf(props) }));
 
     const { doc } = view.state;
