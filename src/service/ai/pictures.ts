@@ -1,5 +1,6 @@
 // Pictures for cards and notes, and videos of pictures.
 import { dict, isRecord, type Keyword } from "@model/data";
+import { nameKey } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -89,7 +90,7 @@ function describe(state: HoldsDocument, subject: Paragraph): string {
   const linked = keysOn(subject.refs);
   const isMeant = ({ id, title }: Paragraph) =>
     linked.includes(id) ||
-    (Boolean(title?.t.trim()) && words.toLowerCase().includes(title?.t.toLowerCase() ?? ""));
+    (Boolean(title?.t.trim()) && nameKey(words).includes(nameKey(title?.t.trim() ?? "")));
   const cards = (["characters", "locations"] as const).flatMap((list) =>
     orderParagraphs(state, listPath(list)),
   );

@@ -10,6 +10,7 @@ test.each([
   ["initials", "lw", ["Low Water", "Lighthouse"], ["Low Water"]],
   ["words in any order", "water low", ["Low Water", "Water"], ["Low Water"]],
   ["letters without their accents", "malmo", ["Malmö ferry"], ["Malmö ferry"]],
+  ["either apostrophe", "joe's", ["INT. JOE’S DINER"], ["INT. JOE’S DINER"]],
   [
     "nothing for letters strewn over a long text",
     "xlr",

@@ -23,14 +23,14 @@ function foldUnit(unit: string): string {
   let folded = foldedUnits.get(unit);
   if (folded === undefined) {
     // Only accents go: a Korean syllable comes apart too, but into letters.
-    const base = unit.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+    const base = unit.normalize("NFD").replace(/\p{M}/gu, "").replace(/[‘’]/, "'").toLowerCase();
     folded = base.length === 1 ? base : unit;
     foldedUnits.set(unit, folded);
   }
   return folded;
 }
 
-/** Small letters without accents. Every code unit keeps its place, so that positions fit the text itself. */
+/** Small letters without accents, and plain apostrophes. Every code unit keeps its place, so that positions fit the text itself. */
 const fold = (text: string): string => text.replace(/[^\0-\x7f]/g, foldUnit).toLowerCase();
 
 function run(start: number, length: number): number[] {

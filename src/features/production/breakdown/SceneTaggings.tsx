@@ -12,7 +12,7 @@ import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { SceneTag } from "@model/production/breakdown";
-import { asTagging, taggingTitle } from "@model/production/taggings";
+import { asTagging, normalizeTitle, taggingTitle } from "@model/production/taggings";
 import { isEnabledTag, tagName, tagOfKind } from "@model/production/tags";
 import type { ProductionTag, Tagging } from "@model/production/types";
 import { useRef, useState } from "react";
@@ -127,10 +127,10 @@ function AddTaggingList({ sceneId }: OfScene) {
   const { dispatch, text } = useApp();
   const [typed, setTyped] = useState("");
   const breakdown = useQuery(":breakdown-mode/analysis");
-  const wanted = typed.trim().toLowerCase();
+  const wanted = normalizeTitle(typed);
   const isOffered = (tagging: Tagging) =>
     !breakdown.taggings.get(tagging.id)?.["scene-ids"].has(sceneId) &&
-    taggingTitle(tagging).toLowerCase().includes(wanted);
+    normalizeTitle(taggingTitle(tagging)).includes(wanted);
   const candidates = useVisibleTags()
     .flatMap((tag) =>
       (breakdown["taggings-by-tag"].get(tag.id) ?? []).filter(isOffered).map((tagging) => ({ tag, tagging })),

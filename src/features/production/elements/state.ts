@@ -3,7 +3,7 @@ import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type Breakdown, type TaggingSort, tagTaggingsSorted } from "@model/production/breakdown";
-import { taggingTitle } from "@model/production/taggings";
+import { normalizeTitle, taggingTitle } from "@model/production/taggings";
 import { isEnabledTag } from "@model/production/tags";
 import type { ProductionTag, Tagging, TagId } from "@model/production/types";
 import { breakdownOf } from "../modes/state";
@@ -72,9 +72,9 @@ function elementsView(
     tags.find((tag) => breakdown["taggings-by-tag"].get(tag.id)?.some(({ id }) => id === activeId));
   const tag = ofActive || (tags.find(({ id }) => id === choices?.["requested-tag-id"]) ?? tags[0]);
   const sceneId = filterId && breakdown["nav-items"].has(filterId) ? filterId : undefined;
-  const wanted = choices?.["filter-query"]?.trim().toLowerCase() ?? "";
+  const wanted = normalizeTitle(choices?.["filter-query"] ?? "");
   const rows = taggingsIn(breakdown, tagTaggingsSorted(breakdown, tag?.id, sort), sceneId).filter((tagging) =>
-    taggingTitle(tagging).toLowerCase().includes(wanted),
+    normalizeTitle(taggingTitle(tagging)).includes(wanted),
   );
   const ids = rows.map(({ id }) => id);
   const chosen = new Set(choices?.["selected-taggings"]);
