@@ -148,6 +148,7 @@ test.each([
   ["小明（画外音）", "小明", "小明"],
   ["MARA", "MARA", "Mara "],
   ["MARY\u00a0ANN", "MARY ANN", "Mary Ann"],
+  ["JEAN\u2011LUC", "JEAN-LUC", "Jean-Luc"],
 ])("%s, %s and the card %j are one character, who speaks in one set", (first, second, title) => {
   const card = newParagraph(":outline/character", { title: { t: title } });
   const spoken = documentOf([

@@ -11,9 +11,14 @@ import type { Document, Paragraph } from "./paragraph";
 import { emptyRichText, markSegments } from "./rich-text";
 import { withPlainApostrophes } from "./text-patterns";
 
-/** What names in small letters are compared by: they have one "i" for the two of Turkish, one apostrophe and one space. */
+/** What names in small letters are compared by: they have one "i" for the two of Turkish, one apostrophe, hyphen and space. */
 export const lowerNameKey = (lower: string): string =>
-  withPlainApostrophes(lower.replace(/i\u0307|ı/g, "i").replace(/[^\S ]/g, " "));
+  withPlainApostrophes(
+    lower
+      .replace(/i\u0307|ı/g, "i")
+      .replace(/[^\S ]/g, " ")
+      .replace(/[\u2010\u2011]/g, "-"),
+  );
 
 /** What names are compared by, the same in every language: "İLKER", "ilker" and "ILKER" are one. */
 export const nameKey = (name: string): string => lowerNameKey(name.toLowerCase());

@@ -23,11 +23,12 @@ const WORD = String.raw`[\p{L}\p{M}\p{N}_]`;
 const beginsWord = new RegExp(`^${WORD}`, "u");
 const endsWord = new RegExp(`${WORD}$`, "u");
 
-/** What is typed with straight quotes and plain spaces may stand in the text with others, and the other way round. */
+/** What is typed with straight quotes, plain hyphens and plain spaces may stand in the text with others, and the other way round. */
 const alikeSigns = (pattern: string): string =>
   pattern
     .replace(/['‘’]/g, "['‘’]")
     .replace(/["“”„]/g, '["“”„]')
+    .replace(/[-\u2010\u2011]/g, "[-\u2010\u2011]")
     .replace(/[^\S\n]/g, "[^\\S\\n]");
 
 /** In the order in which Vietnamese letters take two of them. */

@@ -35,6 +35,7 @@ test.each<[string, string, Partial<TermOptions>, number[] | undefined]>([
   ["\"don't", "“Don’t", {}, [0]],
   ["don't", "don’t don't Don't", { "match-case?": true }, [0, 6]],
   ["quoi ?", "Quoi\u00a0?", {}, [0]],
+  ["jean-luc", "Jean\u2011Luc", {}, [0]],
 ])("%j in %j with %j", (term, t, options, offsets) => {
   expect(find({ t }, { ...options, term })).toEqual(offsets);
 });
