@@ -12,7 +12,7 @@ export function SelectionEndTools() {
   const whole = id && path && event(":selection/one", { "paragraph-id": id, "order-path": path });
   const extend = (direction: ":up" | ":down") => event(":selection/step", { direction });
   return (
-    <span className="flex justify-end">
+    <span className="selection-ends flex justify-end">
       {isMacro ? (
         <Tool
           icon=":ui/close"
