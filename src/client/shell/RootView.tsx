@@ -153,11 +153,14 @@ export function RootView() {
   useLayoutEffect(() => {
     document.documentElement.classList.toggle("dark-mode", isDark);
   }, [isDark]);
-  // The paragraphs have a checker of their own; all other fields take the browser's.
-  const checksSpelling = !useQuery(":settings/value", [":spelling", ":disabled?"]);
+  // The paragraphs have a checker of their own; all other fields take the browser's, as it thinks best.
+  const isUnchecked = Boolean(useQuery(":settings/value", [":spelling", ":disabled?"]));
   useLayoutEffect(() => {
-    document.documentElement.spellcheck = checksSpelling;
-  }, [checksSpelling]);
+    if (!isUnchecked) return undefined;
+    const { documentElement: root } = document;
+    root.spellcheck = false;
+    return () => root.removeAttribute("spellcheck");
+  }, [isUnchecked]);
   // What the desk shows lies outside of any draft, so a dropped file becomes a new one there.
   const isWorkspace = kind === ":desk" || kind === ":desk/project-folder" || isEditorTopic(kind);
   const dragOver = (drag: DragEvent) => {
