@@ -412,6 +412,22 @@ describe("panels", () => {
     }).toBe(true);
   });
 
+  test("on a phone a second tap on what opens a submenu chooses nothing", async () => {
+    const touched = await openAlone("controls.html", devices["iPhone SE"]);
+    await button("The same by a button", touched).tap();
+    const opener = touched.getByRole("menuitem", { name: "Move to" });
+    await opener.scrollIntoViewIfNeeded();
+    const { x, y, width, height } = (await opener.boundingBox())!;
+    const tap = () => touched.touchscreen.tap(x + width / 2, y + height / 2);
+    await tap();
+    const scenes = touched.getByRole("menuitem", { name: /^Scene/ });
+    await scenes.first().waitFor();
+    await tap();
+    expect(await touched.locator("#done").innerText()).toBe("");
+    await scenes.first().tap();
+    await eventually(() => touched.locator("#done").innerText()).toBe("Scene 1");
+  });
+
   const openers = {
     "a right click": (opener: Locator) => opener.click({ button: "right" }),
     "a button": (opener: Locator) => opener.click(),

@@ -151,7 +151,12 @@ export function Menu(props: MenuProps) {
       role="menu"
       tabIndex={-1}
       aria-label={options["aria-label"]}
-      className={classes("menu", options.compact && "is-compact", options.menuClass)}
+      className={classes(
+        "menu",
+        options.compact && "is-compact",
+        options.nested && "is-nested",
+        options.menuClass,
+      )}
       style={{ minWidth: options.minWidth ?? 200, width: options.width, maxWidth: options.maxWidth }}
       onKeyDown={panelKeys}
       // A click between the entries is none on the row that the menu belongs to.
