@@ -113,7 +113,7 @@ function mailOf(
     changelog?.trim(),
     ...links.map(({ label, token }) => `${label}:\n${request.url}/distro/${token}`),
     readersText(request, email)("mails/distributed", "Sent by %1 (%2). These links are for you alone.", [
-      request.account.name,
+      request.account.name ?? request.account.email,
       request.account.email,
     ]),
   ];
