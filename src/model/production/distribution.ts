@@ -1,5 +1,5 @@
 import { revisionSummaryText } from "@model/diff/change-texts";
-import { speltDocument } from "@model/document/letter-case";
+import { distinctNames, nameKey, speltDocument } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { characterParts } from "@model/document/paragraph-parts";
 import type { Scene } from "@model/document/passages";
@@ -66,12 +66,15 @@ const labelIn =
     return `${number ? `${sceneNumberIn({ document }, number)} ` : ""}${heading.content?.t.toUpperCase() || "UNTITLED"}`;
   };
 
-/** What each character says in a scene. */
-function speechesIn(scene: Scene | undefined): ReadonlyMap<string, string> {
-  const speeches = new Map<string, string>();
+type Speech = { readonly name: string; readonly words: string };
+
+/** What each character says in a scene, by what names are compared by. */
+function speechesIn(scene: Scene | undefined): ReadonlyMap<string, Speech> {
+  const speeches = new Map<string, Speech>();
   const add = (cue: string | undefined, words = "") => {
-    const name = characterParts(cue ?? "")["character/name"]?.toUpperCase();
-    if (name) speeches.set(name, (speeches.get(name) ?? "") + words.replace(/\s+/g, ""));
+    const name = characterParts(cue ?? "")["character/name"].toUpperCase();
+    const before = speeches.get(nameKey(name))?.words ?? "";
+    if (name) speeches.set(nameKey(name), { name, words: before + words.replace(/\s+/g, "") });
   };
   let cue: string | undefined;
   for (const paragraph of scene?.paragraphs ?? []) {
@@ -97,12 +100,14 @@ export function changelogBetween(older: Document, newer: Document): string {
   });
   const speakers = revised.flatMap((scene) => {
     const [earlier, now] = [speechesIn(old.get(scene.heading.id)), speechesIn(scene)];
-    return [...now.keys(), ...earlier.keys()].filter((name) => earlier.get(name) !== now.get(name));
+    return [...now, ...earlier].flatMap(([key, { name }]) =>
+      earlier.get(key)?.words === now.get(key)?.words ? [] : name,
+    );
   });
   const deleted = [...old.values()].filter(({ heading }) => !present.has(heading.id));
   const summary = {
     "deleted-sluglines": deleted.map(labelIn(before)),
-    "revised-characters": [...new Set(speakers)],
+    "revised-characters": distinctNames(speakers),
     "edited-sluglines": revised.map(labelIn(after)),
   };
   return revisionSummaryText(summary) ?? "";

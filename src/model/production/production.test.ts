@@ -287,14 +287,18 @@ test("whoever gets a new version reads which scenes are revised, and who speaks 
   ];
   const hall = [
     heading("INT. HALL"),
-    ...say("ANN", "Hello."),
+    ...say("O’DAY", "Hello."),
     ...say("BOB (V.O.)", "Bye."),
     ...say("CAL", "So?"),
   ];
   const shed = [heading("INT. SHED"), ...say("ANN", "Rain.")];
+  const texts = new Map([
+    [hall[1], "O'DAY"],
+    [hall[4], "No."],
+  ]);
   const revised = hall
     .slice(0, -2)
-    .map((each) => (each === hall[4] ? { ...each, content: { t: "No." } } : each));
+    .map((each) => (texts.has(each) ? { ...each, content: { t: texts.get(each)! } } : each));
   const log = changelogBetween(scriptOf(...hall, ...shed).document, scriptOf(...shed, ...revised).document);
   expect(log.split("\n\n")).toEqual([
     "The following characters' dialogue was revised:",
