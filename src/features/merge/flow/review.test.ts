@@ -1,5 +1,5 @@
 import type { State } from "@client/core/state/state";
-import { dict, dictById } from "@model/data";
+import { dict, dictById, lookup, putAll } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { Decisions, MergeAction } from "@model/merge/decisions";
 import { expect, test } from "vitest";
@@ -19,6 +19,20 @@ test.each([
   ["a line of a note that both have reworded", withNote("a"), withNote("b"), withNote("c"), ["N"]],
 ])("a merge asks about %s", (_, base, main, branch, asked) => {
   expect(unresolvedIn(reviewOf({ versions: { base, main, branch } })!).map(({ id }) => id)).toEqual(asked);
+});
+
+test.each([
+  ["a line can stay as an alternate", "n", ":general", false],
+  ["a note's title can't", "N", ":document/note", true],
+])("of the two wordings in a conflict, that of %s", (_, id, kind, isSingle) => {
+  const reworded = (t: string): Document => {
+    const document = withNote("line");
+    const field = kind === ":general" ? "content" : "title";
+    const paragraph = { ...lookup(document.paragraphs, id)!, [field]: { t } };
+    return { ...document, paragraphs: putAll(document.paragraphs, [[id, paragraph]]) };
+  };
+  const versions = { base: withNote("line"), main: reworded("a"), branch: reworded("b") };
+  expect(unresolvedIn(reviewOf({ versions })!)).toEqual([{ id: "N", changes: 0, conflicts: 1, isSingle }]);
 });
 
 test('"Reject" holds as long as one is asked about changes', () => {

@@ -8,6 +8,7 @@ import { type Dict, dict, equal, lookup, remembered, removeIn, values } from "@m
 import type { ChangeKind } from "@model/diff/diff-info";
 import type { Hunk } from "@model/diff/hunks";
 import type { Document, DraftId } from "@model/document/paragraph";
+import { isRecordKind } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Versions } from "@model/merge/changes";
 import { type Comparison, compareForMerge, type SubdocId, subdocHunks } from "@model/merge/comparison";
@@ -24,6 +25,8 @@ export type ReviewedHunk = Hunk & {
   readonly action: MergeAction | undefined;
   readonly "seen?": boolean;
   readonly "conflict?": boolean;
+  /** In conflict about a card, a shot or a note's title, beside which no other wording can be seen. */
+  readonly "single?"?: boolean;
 };
 
 export type Review = {
@@ -61,14 +64,21 @@ export const touchedChangeId = (versions: Versions, id: ParagraphId): number =>
 const reviewed = remembered(
   (versions: Versions, decisions: Parts["decisions"], seen: Parts["seen"]): Review => {
     const comparison = comparisonOf(versions);
+    const isRecord = (id: ParagraphId) =>
+      [versions.branch, versions.base].some(({ paragraphs }) => {
+        const paragraph = lookup(paragraphs, id);
+        return paragraph?.id && isRecordKind(paragraph);
+      });
     const annotated = (hunk: Hunk): ReviewedHunk => {
       const ids = hunk["paragraph-ids"];
       const [action, ...others] = new Set(ids.map((id) => decidedAction(comparison, decisions, id)));
+      const conflicts = ids.filter((id) => comparison.conflicts.has(id));
       return {
         ...hunk,
         action: others.length === 0 ? action : undefined,
         "seen?": ids.every((id) => (lookup(seen, id) ?? -1) >= touchedChangeId(versions, id)),
-        "conflict?": ids.some((id) => comparison.conflicts.has(id)),
+        "conflict?": conflicts.length > 0,
+        "single?": conflicts.some(isRecord),
       };
     };
     const hunks = [...comparison.subdocs.keys()].map(
@@ -94,7 +104,13 @@ export function subdocAction({ hunks }: Review, id: SubdocId): MergeAction | und
   return others.length === 0 ? action : undefined;
 }
 
-export type Unresolved = { readonly id: SubdocId; readonly changes: number; readonly conflicts: number };
+export type Unresolved = {
+  readonly id: SubdocId;
+  readonly changes: number;
+  readonly conflicts: number;
+  /** Whether one of them can't be kept as an alternate. */
+  readonly isSingle: boolean;
+};
 
 /** The text first. Created and removed sub-documents are decided as a whole, and count only in conflict. */
 export function unresolvedIn({ comparison, hunks }: Review): readonly Unresolved[] {
@@ -102,7 +118,8 @@ export function unresolvedIn({ comparison, hunks }: Review): readonly Unresolved
     const isWhole = comparison.subdocs.get(id)?.kind !== ":change";
     const open = all.filter((hunk) => !hunk.action && (!isWhole || hunk["conflict?"]));
     const conflicts = open.filter((hunk) => hunk["conflict?"]).length;
-    return open.length > 0 ? [{ id, changes: open.length - conflicts, conflicts }] : [];
+    const isSingle = open.some((hunk) => hunk["single?"]);
+    return open.length > 0 ? [{ id, changes: open.length - conflicts, conflicts, isSingle }] : [];
   });
 }
 

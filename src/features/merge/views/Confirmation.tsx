@@ -29,10 +29,7 @@ export function Confirmation({ review }: { readonly review: Review }) {
   const unresolved = unresolvedIn(review);
   const hasChanges = unresolved.some(({ changes }) => changes > 0);
   const hasConflicts = unresolved.some(({ conflicts }) => conflicts > 0);
-  // A card has no alternates.
-  const isBlocked = unresolved.some(
-    ({ id, conflicts }) => conflicts > 0 && (!keepsAlternates || id === ":board" || id === ":production"),
-  );
+  const isBlocked = keepsAlternates ? unresolved.some(({ isSingle }) => isSingle) : hasConflicts;
   const isSettled = unresolved.length === 0 && comments === 0;
   const returning = new Set(
     method

@@ -94,7 +94,7 @@ function useDeciding({ hunk, flag }: MenuProps) {
   const decisions = (action: MergeAction | null) =>
     comparison && decisionsFor(comparison, hunk["paragraph-ids"], action);
   return {
-    isContested: hunk["paragraph-ids"].some((id) => comparison?.contested.has(id)),
+    hasOptions: !hunk["single?"] && !hunk["paragraph-ids"].some((id) => comparison?.contested.has(id)),
     choose(action: MergeAction | null) {
       dispatch(event(":ui/toggle-off", { flag }));
       if (comparison) dispatch(event(":merge/decide", { decisions: decisions(action)! }));
@@ -141,10 +141,10 @@ function moveFocus(key: KeyboardEvent): void {
 
 function ConflictMenu(props: MenuProps) {
   const { dispatch, text } = useApp();
-  const { choose, preview, isContested } = useDeciding(props);
+  const { choose, preview, hasOptions } = useDeciding(props);
   const menu = useRef<HTMLDivElement>(null);
   const choices = [...conflictSides(text)].filter(
-    ([action]) => !isContested || action === ":keep" || action === ":drop",
+    ([action]) => hasOptions || action === ":keep" || action === ":drop",
   );
   useEffect(() => {
     // The popover has its place by then.
