@@ -251,6 +251,19 @@ test("a finished review takes nobody away", () => {
   expect(app.state.topic).toEqual(draft("b"));
 });
 
+test("what the service tells of one script leaves the next one alone", () => {
+  const running = { "breakdown-mode": { "auto-running?": true } };
+  const here = stateIn(draft("b"));
+  const app = testSystem({ state: { ...here, edit: { ...here.edit, ...running } } });
+  const snapshot = { "snapshot-id": "s", "draft-id": "a" as DraftId, "snapshot-record": {} as never };
+  app.dispatch(event(":breakdown-mode/ai-finished", { topic: draft("a") }));
+  app.dispatch(event(":snapshots/change-saved", snapshot));
+  expect(app.state.edit).toMatchObject(running);
+  expect(app.state.topic).toEqual(draft("b"));
+  app.dispatch(event(":breakdown-mode/ai-finished", { topic: draft("b") }));
+  expect(app.state.edit?.["breakdown-mode"]?.["auto-running?"]).toBe(false);
+});
+
 const sources = import.meta.glob<string>(["/src/{client,features}/**/*.{ts,tsx}", "!**/*.test.*"], {
   query: "?raw",
   import: "default",

@@ -5,7 +5,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
-import { isChannelConnected } from "@client/core/state/accessors";
+import { isChannelConnected, openDraftId } from "@client/core/state/accessors";
 import { equal } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type AutoAdded, undoAutoTaggingOps } from "@model/production/auto-tagging";
@@ -25,7 +25,12 @@ declare module "@client/core/loop/events" {
       readonly "scene-ids": readonly ParagraphId[];
       readonly progress: Progress;
     };
-    ":breakdown-mode/ai-finished": { readonly note?: string; readonly error?: string };
+    /** The service names the draft. */
+    ":breakdown-mode/ai-finished": {
+      readonly topic?: Topic;
+      readonly note?: string;
+      readonly error?: string;
+    };
     /** Brings the synopsis that the scene had before. */
     ":breakdown-mode/synopsis-replaced": { readonly "scene-id": ParagraphId; readonly synopsis: string };
     ":breakdown-mode/ai-check-line": null;
@@ -82,15 +87,18 @@ handle(":breakdown-mode/auto-breakdown-step", ({ state }, step) => {
   };
 });
 
-handle(":breakdown-mode/ai-finished", ({ state }, { note, error }) => ({
-  "apply-ops": modeOps(state, { "auto-running?": false, "auto-progress": null }),
-  dispatch: [
-    analyze,
-    ...(error || note
+handle(":breakdown-mode/ai-finished", ({ state }, { topic, note, error }) => {
+  const told =
+    error || note
       ? [event(":notifications/show", { kind: error ? ":warn" : ":info", message: error ?? note })]
-      : []),
-  ],
-}));
+      : [];
+  // In the script that is open since, the assistant may be at work, too.
+  if (topic && topic[1] !== openDraftId(state)) return { dispatch: told };
+  return {
+    "apply-ops": modeOps(state, { "auto-running?": false, "auto-progress": null }),
+    dispatch: [analyze, ...told],
+  };
+});
 
 handle(":breakdown-mode/synopsis-replaced", ({ text }, { "scene-id": id, synopsis }) => ({
   dispatch: [

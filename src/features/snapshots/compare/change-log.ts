@@ -204,10 +204,13 @@ handle(":snapshots/save-change", ({ state, text }, { "log-id": logId }) => {
 // Without a name it would be one autosave among many, so its dialog opens.
 handle(":snapshots/change-saved", ({ state }, { "snapshot-record": record, ...of }) => {
   const then = event(":snapshots/open-revision-config", { ...of, intent: ":editing" });
+  const saved = { topic: topicOf(":snapshots", of["snapshot-id"], of["draft-id"]), then };
+  const stored = storeRecordOps(state, of, record);
+  // Whoever has gone back to writing stays there.
+  if (topicSnapshot(state.topic)?.["draft-id"] !== of["draft-id"])
+    return { "apply-ops": stored, dispatch: [event(":transition/offer", saved)] };
   return {
-    "apply-ops": [...storeRecordOps(state, of, record), { p: [":edit"], unset: logPath[1] }],
-    dispatch: [
-      event(":transition", { topic: topicOf(":snapshots", of["snapshot-id"], of["draft-id"]), then }),
-    ],
+    "apply-ops": [...stored, { p: [":edit"], unset: logPath[1] }],
+    dispatch: [event(":transition", saved)],
   };
 });
