@@ -38,6 +38,11 @@ test.each([
     "The quay at noon",
   ],
   [
+    "what one writes in two windows stands side by side",
+    "The quay | Ada: The quay > The quay at noon | Ada: The quay > The old quay",
+    "The old quay at noon",
+  ],
+  [
     "who types on beside another loses neither's words",
     " | Ada:  > Fog | Bob: Fog > Fog rolls | Ada: Fog > Old Fog | Ada: Old Fog > Old Fog!",
     "Old Fog! rolls",

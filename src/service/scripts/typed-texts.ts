@@ -1,4 +1,5 @@
 import { type Dict, entries, getIn, isMap, type Path, print, setIn } from "@model/data";
+import { letterDiff } from "@model/diff/char-diff";
 import { typedText } from "@model/operations/making/typed-text";
 import { Refusal } from "@service/requests/request-checks";
 import { hashToken } from "@service/storage/secrets";
@@ -7,6 +8,9 @@ import type { Script } from "./records";
 /** Hashes of what was written last in the texts of scripts, each with its writer and place. */
 const written = new Set<string>();
 const MOST_WRITTEN = 10_000;
+
+const distance = (a: string, b: string): number =>
+  letterDiff(a, b).reduce((sum, [op, { length }]) => sum + (op === 0 ? 0 : length), 0);
 
 /**
  * The changed script, with what others have written in its texts since the writer began with them. `typedFrom` has what
@@ -26,8 +30,9 @@ export function withOthersWords(
     const [stored, text] = [before, changed].map((each) => getIn(each, path));
     if (stored === text || typeof text !== "string" || typeof from !== "string") continue;
     const own = (words: unknown) => hashToken(print([accountId, script.id, path, words]));
-    // An answer may have been lost, and the writer's own words come again.
-    const joined = written.has(own(stored)) ? text : typedText(from, stored, text);
+    // An answer may have been lost, and the writer's own words come again. From another window of theirs come other words.
+    const comeAgain = written.has(own(stored)) && distance(String(stored), text) <= distance(from, text);
+    const joined = comeAgain ? text : typedText(from, stored, text);
     if (joined === text) written.add(own(text));
     else script = setIn(script, path, joined);
     if (written.size > MOST_WRITTEN) written.delete(written.keys().next().value!);

@@ -70,7 +70,7 @@ test.each([
   ["on its way", false],
   ["answered", true],
 ])(
-  "a fetch that a save has crossed, which is %s, doesn't bring the old title back, and is repeated",
+  "two fetches that a save has crossed, which is %s, don't bring the old title back, and are repeated by one",
   (_, isAnswered) => {
     vi.useFakeTimers();
     const { system, fetch, answer, title, sent } = client();
@@ -82,7 +82,9 @@ test.each([
     system.dispatch(event(":mutate", save));
     if (isAnswered) system.dispatch(event(":mutate/done", save));
     const reply = dict([[path, { id: "s1", title: "Old" }]]);
-    system.dispatch(event(":remote/loaded", { path, remote: question(":test/record"), reply }));
+    const loaded = event(":remote/loaded", { path, remote: question(":test/record"), reply });
+    system.dispatch(loaded);
+    system.dispatch(loaded);
     expect(title()).toBe("New");
 
     if (!isAnswered) system.dispatch(event(":mutate/done", save));

@@ -72,6 +72,8 @@ declare module "../loop/events" {
       readonly "answered-saves"?: State["answered-saves"];
     };
     ":remote/fetch-failed": RemoteRequest & { readonly reply?: HttpFailure };
+    /** Once for all fetches of a path that saves have crossed meanwhile. */
+    ":remote/fetch-again": { readonly path: Path; readonly fetch: AppEvent };
     /** The realtime channel has been opened, or was lost. */
     ":remote/line-changed": null;
     ":cache/loaded": {
@@ -89,6 +91,8 @@ declare module "../state/state" {
   interface State {
     /** What got no answer, by its path: it is asked for again with the next connection. */
     readonly "unanswered-fetches"?: Dict<Path, RemoteRequest>;
+    /** The paths that will be asked for again, since a save has crossed a fetch. */
+    readonly "crossed-fetches"?: ValueSet<Path>;
   }
 }
 
@@ -240,6 +244,15 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
     const isAsked = path !== undefined && equal(at, path);
     return { p: at, set: isAsked ? value : withRunning(value, getIn(state, at)) };
   });
+  const crossed = state["crossed-fetches"] ?? setOf<Path>();
+  // What it says of others' changes is still wanted.
+  const again =
+    path && isCrossed && loaded.remote && !crossed.has(path)
+      ? {
+          path,
+          fetch: loaded.refetch ?? event(":remote/fetch", { path, remote: loaded.remote, "force?": true }),
+        }
+      : undefined;
   const settled: Bookkeeping = {
     "remote/waiting": setOf(),
     "remote/loading?": false,
@@ -251,18 +264,12 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
   };
   const account = [...entries(received)].find(([at]) => equal(at, [":current-account"]))?.[1];
   return {
-    "apply-ops": [...stored, ...(path ? setAll(path, settled) : [])],
-    // What it says of others' changes is still wanted.
-    dispatch:
-      path && isCrossed && loaded.remote
-        ? [
-            {
-              event:
-                loaded.refetch ?? event(":remote/fetch", { path, remote: loaded.remote, "force?": true }),
-              "delay-ms": PAUSE_AFTER_SAVE,
-            },
-          ]
-        : [],
+    "apply-ops": [
+      ...stored,
+      ...(path ? setAll(path, settled) : []),
+      ...(again ? [setAt([":crossed-fetches"], crossed.add(again.path))] : []),
+    ],
+    dispatch: again ? [{ event: event(":remote/fetch-again", again), "delay-ms": PAUSE_AFTER_SAVE }] : [],
     ...(loaded["no-cache?"] ? {} : { "cache-write": { content: data } }),
     ...(getIn(account, [":confirmed-at"])
       ? { storage: { items: dict([["current-account", account]]) } }
@@ -270,6 +277,11 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
     ...(events.length > 0 ? { "dispatch-after": [event(":dispatch-all", { events })] } : {}),
   };
 });
+
+handle(":remote/fetch-again", ({ state }, { path, fetch }) => ({
+  "apply-ops": [setAt([":crossed-fetches"], state["crossed-fetches"]?.delete(path))],
+  dispatch: [fetch],
+}));
 
 handle(":remote/fetch-failed", ({ now, state }, { path, remote, reply, "on-error": onError }) => ({
   "apply-ops": [

@@ -30,10 +30,9 @@ test.each([
 test.each([
   ["behind it", "A ^house.", "A ^house. Rain."],
   ["before it", "A ^house.", "Now: a ^house."],
-  ["around it", "A ho^use.", "The hut ^use."],
-  ["behind a selection", "A ^house^.", "A ^house^. Rain."],
-  ["before a selection", "^A house.^", "X ^A house.^"],
-  ["inside a selection", "^Done^", "^Shot twice^"],
+  ["on both sides of it", "A ho^use.", "Now: A ho^use. Rain."],
+  ["on both sides of a selection", "A ^house^.", "Now: A ^house^. Rain."],
+  ["another name in a field that is selected whole", "^Done^", "^Shot twice^"],
 ])("a caret stays at its letters when a co-writer writes %s", (_, marked, wanted) => {
   const selected = (text: string) => {
     const start = text.indexOf("^");

@@ -1,14 +1,25 @@
+import { type DiffRun, letterDiff } from "@model/diff/char-diff";
 import { type RefObject, useLayoutEffect } from "react";
 
 type Selected = readonly [start: number, end: number];
 
-/** Where a caret or a selection goes when the text changes around it. */
+/** What has come at the place itself stands behind it. */
+function placeAfter(runs: readonly DiffRun[], place: number): number {
+  let [left, offset] = [place, 0];
+  for (const [op, { length }] of runs) {
+    if (left === 0) break;
+    const passed = op === 1 ? length : Math.min(left, length);
+    if (op !== 1) left -= passed;
+    if (op !== -1) offset += passed;
+  }
+  return offset;
+}
+
+/** Where a caret or a selection goes when the text changes around it. What is selected whole stays so. */
 export function selectionAfter(before: string, after: string, [start, end]: Selected): Selected {
-  if (before.slice(0, end) === after.slice(0, end)) return [start, end];
-  const added = after.length - before.length;
-  if (after.endsWith(before.slice(start))) return [start + added, end + added];
-  const last = Math.max(0, end + added);
-  return [start === end ? last : Math.min(start, last), last];
+  if (start < end && end - start === before.length) return [0, after.length];
+  const runs = letterDiff(before, after);
+  return [placeAfter(runs, start), placeAfter(runs, end)];
 }
 
 /** Lets a field that holds its own text follow co-writers and undo. Caret and selection stay at their letters. */
