@@ -53,6 +53,8 @@ export type MutationRequest = {
   readonly refetch?: AppEvent | undefined;
   /** Of an action that is sent anew by another page; others get a new one. */
   readonly once?: string;
+  /** The window that has kept it, of an action that was found on the device. */
+  readonly "kept-by"?: string;
   /** See there. */
   readonly "gives-up?"?: HttpRequest["gives-up?"];
   /** The dialog that sends it closes with the answer: what is typed meanwhile goes on in the text. */

@@ -16,6 +16,7 @@ declare module "./mutations" {
 /** Windows of one browser whose requests the test answers. */
 function browser() {
   const store = memoryStore();
+  let windows = 0;
   return (role = "admin") => {
     const { dispatch, effects } = testSystem({
       state: {
@@ -24,7 +25,10 @@ function browser() {
         projects: dict([["series", { role }]]),
       } as never,
       run: ["keep", "drop", "check", "find"].map((name) => `unsent-actions/${name}`).concat("mutate"),
-      given: { ":editor.system/storage": openLocalStorage(store, memoryStore()) },
+      given: {
+        ":editor.system/storage": openLocalStorage(store, memoryStore()),
+        ":broadcast-channel": { tabId: String(++windows) } as never,
+      },
     });
     const requests = () => effects.filter(([key]) => key === "http").map(([, request]) => request as Request);
     const answer = (status: number) => {

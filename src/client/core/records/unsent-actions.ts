@@ -13,7 +13,10 @@ import { listenOnPage } from "../window/page-listeners";
 import { mergedAction, withoutDone } from "./merged-actions";
 import { dropKeptWaiting, type MutationRequest } from "./mutate";
 
-export type Unsent = Pick<MutationRequest, "action" | "queue" | "keep-as" | "once" | "refetch"> & {
+export type Unsent = Pick<
+  MutationRequest,
+  "action" | "queue" | "keep-as" | "kept-by" | "once" | "refetch"
+> & {
   readonly "asked-at": number;
 };
 
@@ -40,7 +43,12 @@ function prefixOf(system: System): string {
   return `${unsentActionPrefix}${system[":app-state"].value["current-account"]?.id ?? ""}/`;
 }
 
-const keyOf = (system: System, request: MutationRequest) => prefixOf(system) + print(request["keep-as"]);
+const keeperOf = (system: System, request: MutationRequest) =>
+  request["kept-by"] ?? system[":broadcast-channel"].tabId;
+
+/** Each window keeps its own: what is typed at one place in two of them is no single text. */
+const keyOf = (system: System, request: MutationRequest) =>
+  prefixOf(system) + print(request["keep-as"]) + keeperOf(system, request);
 
 /** Safe: only this file writes these keys. */
 const read = (system: System, key: string) => system[":editor.system/storage"].read(key) as Unsent | null;
@@ -58,6 +66,7 @@ effect("unsent-actions/keep", (request, system) => {
   const unsent: Unsent = {
     action: earlier ? mergedAction(earlier, action) : action,
     "keep-as": place,
+    "kept-by": keeperOf(system, request),
     once: newId(),
     "asked-at": Date.now(),
     ...(queue && { queue }),
@@ -112,6 +121,8 @@ handle(":mutate/unsent-found", ({ text }, { unsent }) => {
   return {
     "dispatch-after": unsent.map(({ "asked-at": _, ...request }) =>
       event(":mutate", {
+        // Earlier versions kept one for all windows.
+        "kept-by": "",
         ...request,
         then: request.refetch ?? null,
         "error-notice": { "default-message": message },

@@ -2,7 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
-import { dict, dictById, getIn } from "@model/data";
+import { dict, dictById, getIn, newId } from "@model/data";
 import { expect, test } from "vitest";
 import "@client/core/records/mutate";
 import "@client/core/records/unsent-actions";
@@ -17,7 +17,7 @@ function page(store = memoryStore()) {
   const storage = openLocalStorage(store, memoryStore());
   const keeping = ["keep", "drop", "check", "find"].map((name) => `unsent-actions/${name}`);
   const system = testSystem({
-    given: { ":editor.system/storage": storage },
+    given: { ":editor.system/storage": storage, ":broadcast-channel": { tabId: newId() } as never },
     run: ["mutate", ...keeping],
     state: {
       "current-account": { id: "ada" },
@@ -141,6 +141,17 @@ test("what is typed again without a line begins from what a co-writer has made o
     fields: { title: "My Old tides" },
     "typed-from": dict([[[":title"], "Old tide"]]),
   });
+});
+
+test("of what one types in two windows at once nothing is left to be sent again", () => {
+  const first = page();
+  const second = page(first.store);
+  first.title("The old quay", "The quay");
+  second.title("The quay at noon", "The quay");
+  for (const { answer } of [first, second]) answer("then", {});
+  const next = page(first.store);
+  next.connect();
+  expect(next.sent()).toBeUndefined();
 });
 
 test("on a closing page no older words follow the newest", () => {
