@@ -9,6 +9,7 @@ import {
   isKeyword,
   isMap,
   type Keyword,
+  keys,
   lookup,
   type Path,
   type PathSegment,
@@ -282,7 +283,10 @@ handle(":mutate/error", ({ state, text }, sent) => {
         event: event(":clipboard/copy", { text: words }),
       },
     };
-    return [event(":notifications/show", { ...told, ...handedBack })];
+    // Each letter of a field may be refused: the newest notice has the words of the earlier ones.
+    const shown = getIn(state, [":edit", ":notifications"]) as Dict<string, unknown> | undefined;
+    const earlier = [...keys(shown)].filter((id) => id !== words && words.includes(id));
+    return [...earlier.flatMap(dismissed), event(":notifications/show", { ...told, ...handedBack })];
   };
   return mergeEffects(nextInQueue(state, sent), {
     ...(place !== undefined && { "unsent-actions/drop": sent }),

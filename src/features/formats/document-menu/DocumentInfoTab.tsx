@@ -36,6 +36,7 @@ const Labelled = ({ name, label, isWide, children }: FieldProps) => (
 function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Script }) {
   const { dispatch, text } = useApp();
   const [typed, setTyped] = useState<TextFields>({});
+  const [typedPages, setTypedPages] = useState<string>();
   const field = (name: keyof TextFields) => {
     const shown = typed[name] ?? script[name] ?? "";
     return {
@@ -54,6 +55,7 @@ function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Scri
     };
   };
   function setTarget({ target }: ChangeEvent<HTMLInputElement>): void {
+    setTypedPages(target.value);
     const pages = target.value === "" && !target.validity.badInput ? null : wholeNumberIn(target.value);
     if (pages === undefined) return;
     dispatch(
@@ -80,13 +82,14 @@ function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Scri
         <ShownInput {...field("written-by")} />
       </Labelled>
       <Labelled name="page-target" label={text("page-target", "Page target")}>
-        <input
+        <ShownInput
           id={fieldId("page-target")}
           className="field"
           type="number"
           min={1}
-          defaultValue={Number.parseInt(String(script.info?.["page-target"]), 10) || ""}
+          value={typedPages ?? String(Number.parseInt(String(script.info?.["page-target"]), 10) || "")}
           onChange={setTarget}
+          onBlur={() => setTypedPages(undefined)}
         />
       </Labelled>
       <Labelled name="genre" label={text("genre", "Genre")}>
