@@ -989,6 +989,15 @@ test("the caret comes back once to where typing had left it", () => {
   expect(at.run(event(":focus/unset"), event(":focus/restore"))).toBe("action:axyb");
 });
 
+test("nothing that closes over the board gives a caret to the page behind it", () => {
+  const at = editor("action:a^b");
+  const flag = ":outline/board?";
+  at.run(event(":focus/blur"), event(":ui/toggle", { flag, "open?": true }));
+  for (const back of [event(":focus/restore"), event(":focus/regain", { "order-path": path, index: 0 })])
+    expect(at.run(back)).toBe("action:ab");
+  expect(at.run(event(":ui/toggle", { flag, "close?": true }), event(":focus/restore"))).toBe("action:a^b");
+});
+
 test("what was selected from its end comes back that way round, also when others write before it", () => {
   const at = editor("action:abcd^");
   at.run(

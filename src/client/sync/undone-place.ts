@@ -9,7 +9,7 @@ import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import type { UndoEntry } from "@client/core/state/undo-steps";
 import { backToText, holdsCards, isInCardBesidePage } from "@client/editing/focus/back-to-text";
-import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { currentOrder, focusedId, isBehindView } from "@client/editing/focus/focus-ops";
 import { openingEvents } from "@client/editing/focus/holders";
 import { holdsTexts, isTranslation, orderHolding, type Place } from "@client/editing/focus/text-place";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
@@ -168,7 +168,7 @@ handle(":undo/focus", ({ state }, place) => {
   const isIn = (order: OrderPath) => orderIds(state, order).includes(id);
   const order = [mainOrder, currentOrder(state)].find(isIn) ?? orderHolding(state, id) ?? named;
   // Behind the board the next key would change a line that nobody sees.
-  if (equal(order, mainOrder) && showsBeats(editorView(state))) return;
+  if (isBehindView(state, order)) return;
   // What was only moved or coloured stays closed, and who names an act above a card goes on there.
   if (!order || (!field && !named && [beatsPath, notesPath].some((own) => equal(own, order)))) return;
   // A record beside the text, such as a breakdown element or a shot, has no place for a caret.

@@ -6,7 +6,7 @@ import { isDeskTopic } from "@client/core/records/desk-records";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
-import { focusedId } from "@client/editing/focus/focus-ops";
+import { focusedId, isBehindView } from "@client/editing/focus/focus-ops";
 import { has, keywordOf, type Path } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import { type ContainerType, searchContainers } from "@model/search/containers";
@@ -82,7 +82,8 @@ function caretEventAfterClosing(state: State) {
   const { term } = searchOf(state);
   const index = freshIndex(state);
   const place = index && currentPlace(state, index);
-  if (!term || place?.row.parent["container-type"] !== ":main-doc") return event(":focus/restore");
+  const isInText = place?.row.parent["container-type"] === ":main-doc";
+  if (!term || !isInText || isBehindView(state, mainOrder)) return event(":focus/restore");
   const { id, key, offset } = place.hit;
   const hit = { field: keywordOf(key), offset, length: term.length };
   return event(":focus/set", { ...hit, "paragraph-id": id, "order-path": mainOrder });

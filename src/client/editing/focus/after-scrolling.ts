@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
-import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
 import {
@@ -16,11 +15,17 @@ import { isAmongControls } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
 import { isDropped, takesWords } from "@client/richtext/keys/typed-on";
-import { equal } from "@model/data";
-import { mainOrder, orderIds } from "@model/document/paragraph";
+import { orderIds } from "@model/document/paragraph";
 import { flushSync } from "react-dom";
 import { backToText, isInCardBesidePage } from "./back-to-text";
-import { closedWith, currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
+import {
+  closedWith,
+  currentOrder,
+  focusedId,
+  focusPosition,
+  hasSelectedParagraphs,
+  isBehindView,
+} from "./focus-ops";
 import { writeWithoutEditor } from "./without-editor";
 
 /** They act on what was there, of which nothing comes back. */
@@ -34,8 +39,8 @@ function wayBack(state: State, pressed: KeyboardEvent) {
   if (!id) {
     const left = state.edit?.selection?.blurred;
     // Behind another view nobody sees what they write.
-    const isBehind = editorView(state) === ":research" && equal(currentOrder(state), mainOrder);
-    if (!left?.["scrolled?"] || isBehind || isUiToggled(state, ":outline/board?")) return undefined;
+    if (!left?.["scrolled?"] || isBehindView(state) || isUiToggled(state, ":outline/board?"))
+      return undefined;
     if (!left.gap) return event(":focus/restore", { "scroll?": true });
     if (!movesCaret(pressed)) return event(":focus/write-on");
     const { path, after } = left.gap;

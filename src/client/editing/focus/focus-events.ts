@@ -33,6 +33,7 @@ import {
   focusOps,
   focusPosition,
   hasSelectedParagraphs,
+  isBehindView,
   leftBehind,
   placeOfLeft,
   rangeFrom,
@@ -223,8 +224,8 @@ handle(":focus/blur", ({ state }, how) => {
 handle(":focus/restore", ({ state }, payload) => {
   const { "selected?": selects, ...how } = payload ?? {};
   const blurred = state.edit?.selection?.blurred;
-  // Whoever looks at another tab of a narrow window stays there.
-  if (!blurred || showTextOfCaret(state)) return;
+  // Whoever looks at another view, or at another tab of a narrow window, stays there.
+  if (!blurred || isBehindView(state) || showTextOfCaret(state)) return;
   // A caret beside it would take the next words into another paragraph.
   if (blurred.gap)
     return { "apply-ops": selectionOps(state, { blurred: { ...blurred, "scrolled?": true } }) };
@@ -239,7 +240,7 @@ handle(":focus/regain", ({ state }, { "order-path": path, index }) => {
   const id = focusedId(state);
   const hasCaret = id && orderIds(state, currentOrder(state)).includes(id);
   const near = paragraphById(state, ids[Math.min(index, ids.length - 1)]);
-  if (hasCaret || hasSelectedParagraphs(state) || !near) return;
+  if (hasCaret || hasSelectedParagraphs(state) || !near || isBehindView(state, path)) return;
   const left = equal(path, mainOrder) ? state.edit?.selection?.["on-page"] : undefined;
   if (left && !left.gap) {
     const { "paragraph-id": leftId, ...place } = placeOfLeft(left);

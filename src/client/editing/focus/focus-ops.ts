@@ -145,6 +145,10 @@ function containerOf(state: State, path: OrderPath): TextFormatState {
   };
 }
 
+/** Another view, such as the board, hides the page. With a caret there the next key would change a line that nobody sees. */
+export const isBehindView = (state: State, order = currentOrder(state)): boolean =>
+  equal(order, mainOrder) && ![":script", undefined].includes(editorView(state));
+
 /** Where the caret is that now goes elsewhere; of a selection over several paragraphs, its moving end. */
 export function leftBehind(state: State): CaretLeft | undefined {
   const id = focusedId(state);

@@ -1,7 +1,6 @@
 import type { System } from "@client/core/loop/components";
 import { event } from "@client/core/loop/events";
 import { isHandheld } from "@client/core/state/accessors";
-import { editorView } from "@client/core/state/editor-view";
 import { isFieldAwaited } from "@client/core/window/held-keys";
 import { textWithCaret } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
@@ -11,7 +10,7 @@ import { mainOrder, paragraphById } from "@model/document/paragraph";
 import { isSameField } from "@model/document/paragraph-text";
 import { flushSync } from "react-dom";
 import { backToText } from "./back-to-text";
-import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs } from "./focus-ops";
+import { currentOrder, focusedId, focusPosition, hasSelectedParagraphs, isBehindView } from "./focus-ops";
 
 function enterText({ dispatch, ":app-state": app, platform }: System): boolean {
   const state = app.value;
@@ -31,10 +30,8 @@ function enterText({ dispatch, ":app-state": app, platform }: System): boolean {
     if (activeElement instanceof HTMLElement) activeElement.blur();
     return true;
   }
-  const isBehind =
-    ![":script", undefined].includes(editorView(state)) && equal(currentOrder(state), mainOrder);
   // On a phone the keys would come up and cover what is read. Who waits for a field has left the text for it.
-  if (isBehind || isHandheld(state) || isFieldAwaited()) return false;
+  if (isBehindView(state) || isHandheld(state) || isFieldAwaited()) return false;
   flushSync(() => dispatch(event(":focus/restore")));
   return Boolean(focusedId(app.value) ?? app.value.edit?.selection?.blurred);
 }
