@@ -12,7 +12,10 @@ import { ensureProductionTags, storeProduction } from "./tags";
 
 type Move = {
   readonly scriptId: string;
-  readonly from: string | null | undefined;
+  /** Without it all that aren't merged. */
+  readonly draftId?: string;
+  /** Unknown for a state of the script from another time. */
+  readonly from?: string | null | undefined;
   readonly to: string | null | undefined;
   readonly accountId: string;
 };
@@ -50,7 +53,7 @@ function tagsSeenBy(store: Store, accountId: string, ids: ReadonlySet<TagId>): r
  * Categories belong to a project, and a script's elements name them. In another project they get those that mean the
  * same there, and bring the others along; else the whole breakdown would be gone from view.
  */
-export function takeTagsAlong(service: Service, { scriptId, from, to, accountId }: Move): void {
+export function takeTagsAlong(service: Service, { scriptId, draftId, from, to, accountId }: Move): void {
   const { store, documents } = service;
   const source = projectProduction(store, from);
   if (!to || from === to) return;
@@ -58,7 +61,9 @@ export function takeTagsAlong(service: Service, { scriptId, from, to, accountId 
     storeProduction(service, to, source);
     return;
   }
-  const drafts = store.find(":drafts", "script-id", scriptId).filter((draft) => !draft["merged-at"]);
+  const drafts = store
+    .find(":drafts", "script-id", scriptId)
+    .filter(({ id, "merged-at": mergedAt }) => !mergedAt && (draftId ?? id) === id);
   const taggings = new Map(
     drafts.map(({ id }) => [id, documentTaggings({ document: documents.head(id).document })]),
   );

@@ -120,6 +120,9 @@ test("a script that comes to another project keeps its breakdown, under the cate
   }));
   await edit(draft, [":insert-paragraphs-after", { path: taggingsOrder, paragraphs }]);
 
+  ada.send(":snapshots/create", { topic: [":drafts", draft] });
+  const { "snapshot-record": before } = await ada.next(":snapshots/added");
+
   const other = await newEpisode();
   await addTag(other.script, "Props");
   const place = { "project-id": other.project };
@@ -129,6 +132,11 @@ test("a script that comes to another project keeps its breakdown, under the cate
   const recovered = thenOf(await ada.mutate(":backups/recover", backup));
   for (const id of [script, recovered["script-id"]])
     await ada.mutate(":scripts/move-to-project", { ...place, "script-id": id });
+  const { status } = await ada.mutate(":revert-mode/reset", {
+    "draft-id": draft,
+    "snapshot-id": field(before, "id"),
+  });
+  expect(status).toBe(200);
   const there = await tagsOf(other.script);
   for (const id of [draft, copy.draft, String(recovered["draft-id"])]) {
     const found = documentTaggings(await head(id)).map(

@@ -10,6 +10,7 @@ import { tellWriters } from "@service/drafts/moved-text";
 import { editAhead, publish, withEdit } from "@service/drafts/publishing";
 import { Conflict, rebase } from "@service/drafts/rebase";
 import { takeSnapshot } from "@service/drafts/snapshots";
+import { takeTagsAlong } from "@service/production/moved-tags";
 import { serveAction, serveMessage, takesLong } from "@service/requests/registry";
 import {
   type Fields,
@@ -72,7 +73,7 @@ serveMessage(":revert-mode/revert!", (service, connection, payload) => {
 });
 
 // One transaction, so that no word comes between the snapshot that keeps the text and the reset.
-serveAction(":revert-mode/reset", async (request, params, { draft }) => {
+serveAction(":revert-mode/reset", async (request, params, { draft, script }) => {
   const { store, documents, account } = request;
   const fields = fieldsOf(params);
   const target = snapshotIn(request, draft, requiredId(fields, "snapshot-id"));
@@ -94,6 +95,9 @@ serveAction(":revert-mode/reset", async (request, params, { draft }) => {
         "now-in": { "draft-id": draft.id, "snapshot-id": kept.id, name: kept.description },
       });
       publishRevert(request, draft.id, account.id, ops, `Reset to ${target.description ?? "an autosave"}`);
+      // By then the script may have come from another project, whose categories the snapshot names.
+      const place = { scriptId: script.id, draftId: draft.id, to: script["project-id"] };
+      takeTagsAlong(request, { ...place, accountId: account.id });
     });
   } catch (error) {
     throw error instanceof Conflict ? refused("An error occurred while trying to reset.") : error;
