@@ -265,7 +265,7 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
   const changed = new Set(previous ? changedKeys(previous.paragraphs, paragraphs) : []);
   const own = options.format ?? effectiveFormat(app ? { ...state, "env-info": { app } } : state);
   // A letter in a cue counts that one anew, not the thousands of a long script.
-  const known = previous?.names.format === own ? previous.names : undefined;
+  const known = previous && equal(previous.names.format, own) ? previous.names : undefined;
   const forms = countForms(
     known?.forms ?? new Map(),
     known
@@ -274,7 +274,7 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
           [lookup(paragraphs, id), 1] as const,
         ])
       : Array.from(values(paragraphs), (each) => [each, 1] as const),
-    own,
+    known?.format ?? own,
   );
   const names = known?.forms === forms ? known : { format: own, forms, spellings: usualSpellings(forms) };
   const format = { ...own, spellings: names.spellings };
