@@ -168,6 +168,8 @@ export async function build(product = {}) {
       minify: isRelease,
       watch: watcher,
       chunkSizeWarningLimit: 10_000,
+      // Whatever is imported later has been fetched before (`loadLater`), and the analyzer has no page to put links into.
+      modulePreload: false,
       rolldownOptions: {
         input: present({
           client: entry("client"),

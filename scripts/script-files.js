@@ -44,7 +44,9 @@ export const stylesOf = (chunks) => [
  * @param {readonly Chunk[]} chunks @param {Record<"client" | "features" | "analyzer", Chunk>} scripts
  */
 export function laterFiles(chunks, { client, features, analyzer }) {
-  const later = [analyzer, ...chunks.filter((chunk) => chunk.isDynamicEntry)];
+  // One that others import at once as well counts as no entry.
+  const importedLater = new Set(chunks.flatMap((chunk) => chunk.dynamicImports));
+  const later = [analyzer, ...chunks.filter(({ fileName }) => importedLater.has(fileName))];
   return Object.fromEntries(
     later.map((script) => {
       const before = withImports(script === features ? client : features, chunks);

@@ -10,6 +10,15 @@ import type { EditorInfo } from "@model/document/lines/paragraph-lines";
 import { type Document, mainOrder } from "@model/document/paragraph";
 import { analyzerCommand } from "./messages";
 
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The analyzer gets the bare document, and waits for an edit. */
+    ":dev/reset-analyzer-state": null;
+    /** Whether the analyzer's copy is still equal to what it should be. */
+    ":dev/compare-analyzer-state": null;
+  }
+}
+
 /** Safe as long as the type named here is what the feature that owns the place writes there. */
 const at = <Value>(state: State, ...path: Path): Value | undefined =>
   (getIn(state, path) ?? undefined) as Value | undefined;
@@ -52,7 +61,7 @@ const bibleCommand = (state: State) =>
   analyzerCommand(":analyzer/bible", { bible: { document: at(state, ":edit", ":bible", ":document") } });
 
 /** What of the open draft the analyzer gets, with how this window shows it. */
-export function analysedDocument(state: State, asked?: Document) {
+function analysedDocument(state: State, asked?: Document) {
   const given = asked ?? state.edit?.analysis?.document;
   const comparison = !given && showsDeletions(state) ? state.edit?.diff?.document : undefined;
   const document = given ?? comparison ?? state.document;
@@ -90,3 +99,12 @@ handle(":analyzer/init-order-path", ({ state }, payload) => {
 });
 
 handle(":analyzer/bible", ({ state }) => ({ analyzer: [bibleCommand(state)] }));
+
+handle(":dev/reset-analyzer-state", ({ state: { document } }) => ({
+  analyzer: document ? [analyzerCommand(":analyzer/load-draft", { document })] : [],
+}));
+
+handle(":dev/compare-analyzer-state", ({ state }) => {
+  const analysed = analysedDocument(state);
+  return analysed && { analyzer: [analyzerCommand(":analyzer.dev/compare", analysed.document)] };
+});

@@ -1,5 +1,5 @@
 import type { Script } from "@client/core/records/script-records";
-import { numericDayText, shortDayText, todayPlainDate } from "@client/core/views/time-text";
+import { dayOf, numericDayText, shortDayText } from "@client/core/views/time-text";
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
@@ -42,13 +42,11 @@ function useFilling(script: Script, { number }: PageOfTemplate, collated: Revisi
     if (!collated) return "";
     const revision = pageRevision(script.info?.production, collated, current);
     const filedAt = revision["filed-at"];
-    const date = filedAt
-      ? { year: filedAt.getFullYear(), month: filedAt.getMonth() + 1, day: filedAt.getDate() }
-      : todayPlainDate();
+    const date = dayOf(filedAt ?? new Date());
     return hasDate ? `${revisionLabel(revision)} (${numericDayText(date)})` : revisionLabel(revision);
   };
   const textFor = ({ shows }: Placeholder): string => {
-    if (shows === "today") return shortDayText(todayPlainDate());
+    if (shows === "today") return shortDayText(dayOf(new Date()));
     if (shows === "title" || shows === "subtitle") return script[shows] ?? "";
     if (shows === "page")
       return number ? `${formatSceneNumber({ ...number, "inc-base?": true }, scene)}.` : "";
@@ -63,7 +61,7 @@ function useFilling(script: Script, { number }: PageOfTemplate, collated: Revisi
 
 /** The sample, except for what the script or the clock can tell. */
 function sampleOf({ shows, placeholder }: Placeholder, script: Script): string {
-  if (shows === "today") return shortDayText(todayPlainDate());
+  if (shows === "today") return shortDayText(dayOf(new Date()));
   return ((shows === "title" || shows === "subtitle") && script[shows]) || placeholder;
 }
 

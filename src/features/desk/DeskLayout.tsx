@@ -1,5 +1,4 @@
 import { isDeskTopic } from "@client/core/records/desk-records";
-import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Placed, placeView } from "@client/shell/places";
 import { LoadingDots } from "@client/ui/displays/Dots";
@@ -15,7 +14,6 @@ function DeskLayout() {
   const isNarrow = useQuery(":window/narrow?");
   // While it fades, the first keys of the next screen must not press the button that led there.
   const isLeaving = !isDeskTopic(useQuery(":topic"));
-  if (!useQuery(":desk/loaded?")) return <LoadingScreen />;
   return (
     <div className={classes("desk", isNarrow && "is-narrow")} inert={isLeaving}>
       <Placed at="desk/dialogs" />
@@ -25,7 +23,7 @@ function DeskLayout() {
   );
 }
 
-placeView("desk", DeskLayout);
+placeView("desk/layout", DeskLayout);
 
 function DeskArea() {
   const area = useRef<HTMLElement>(null);
@@ -36,30 +34,6 @@ function DeskArea() {
     <main ref={area} id="desk-area" className="desk-area">
       <TabContent />
     </main>
-  );
-}
-
-function LoadingScreen() {
-  const { text, transition } = useApp();
-  const desk = useQuery(":desk/data");
-  return (
-    <div className="desk-loading">
-      <LoadingDots color=":primary" />
-      {desk?.["remote/error"] && (
-        <button
-          type="button"
-          className="desk-retry"
-          onClick={() => transition(topic(":desk"), { "force?": true })}
-        >
-          <b>{text("desk/error-fetching", "Error fetching desk")}</b>
-          {desk["remote/loading?"] ? (
-            <LoadingDots color=":primary" />
-          ) : (
-            text("desk/click-to-retry", "Click to retry")
-          )}
-        </button>
-      )}
-    </div>
   );
 }
 

@@ -1,6 +1,7 @@
 import { placeView } from "@client/shell/places";
 import { DeskDialogs } from "./DeskDialogs";
 import { DeskFooter } from "./DeskFooter";
+import "./DeskLayout";
 import { DeskBanners } from "./dashboard/DeskBanners";
 import { KanbanBoard } from "./kanban/KanbanBoard";
 import { ProjectsHeader, ProjectsTab } from "./projects/ProjectsTab";

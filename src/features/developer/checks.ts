@@ -1,7 +1,5 @@
 // Whether the analyzer and the service have the same text as the window, and what puts them out of step.
 
-import { analysedDocument } from "@client/analyzer/load-draft";
-import { analyzerCommand } from "@client/analyzer/messages";
 import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
@@ -21,9 +19,6 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Has the whole draft analysed from nothing. */
     ":dev/analyzer-draft": null;
-    /** The analyzer gets the bare document, and waits for an edit. */
-    ":dev/reset-analyzer-state": null;
-    ":dev/compare-analyzer-state": null;
     /** Waits until the service has every word. */
     ":dev/compare-backend-first-p": null;
     ":dev/send-first-p": null;
@@ -55,15 +50,6 @@ declare module "@client/core/state/state" {
 handle(":dev/analyzer-draft", () => ({
   "dispatch-after": [event(":analyzer/init-order-path", { "load-draft?": true })],
 }));
-
-handle(":dev/reset-analyzer-state", ({ state: { document } }) => ({
-  analyzer: document ? [analyzerCommand(":analyzer/load-draft", { document })] : [],
-}));
-
-handle(":dev/compare-analyzer-state", ({ state }) => {
-  const analysed = analysedDocument(state);
-  return analysed && { analyzer: [analyzerCommand(":analyzer.dev/compare", analysed.document)] };
-});
 
 handle(":analyzer.dev/compared", ({ state }, { difference }) => {
   if (!difference) return tell("The analyzer's copy is equal.");

@@ -1,5 +1,4 @@
 // Each makes one part of the client fail, to see what the writer is shown and what is reported.
-import { analyzerCommand } from "@client/analyzer/messages";
 import type { Command } from "@client/core/loop/commands";
 import { command } from "@client/core/loop/commands";
 import type { System } from "@client/core/loop/components";
@@ -85,7 +84,7 @@ handle(":dev/crash-quill-text-change", ({ state }) =>
 );
 handle(":dev/crash-quill-loop", ({ state }) => breakField(state, [":quill/unknown"] as unknown as Command));
 
-handle(":dev/crash-analyzer", () => ({ analyzer: [analyzerCommand(":analyzer.dev/crash", null)] }));
+handle(":dev/crash-analyzer", () => ({ analyzer: [[":analyzer.dev/crash"]] }));
 handle(":dev/crash-server", () => ({
   mutate: [
     {

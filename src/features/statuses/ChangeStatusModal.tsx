@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { todayPlainDate } from "@client/core/views/time-text";
+import { todayPlainDate } from "@client/core/views/calendar";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { Avatar } from "@client/ui/displays/Avatar";

@@ -1,4 +1,5 @@
-import { monthDayText, shortDayText, todayPlainDate } from "@client/core/views/time-text";
+import { todayPlainDate } from "@client/core/views/calendar";
+import { monthDayText, shortDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";

@@ -277,3 +277,7 @@ export function paletteShade<Result>(
   const color = paletteColor(name, shade);
   return color === undefined ? undefined : change(color);
 }
+
+/** The name of a tag's color ends up in a style sheet, so nothing else may pass. */
+export const isTagColor = (color: unknown): color is `:${string}` =>
+  typeof color === "string" && color.startsWith(":") && paletteColor(color, 20) !== undefined;

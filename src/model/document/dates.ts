@@ -19,7 +19,7 @@ const monthShortNames: readonly string[] = monthNames.map((name) => name.slice(0
 export const latestDate = (first: Date, ...others: readonly Date[]): Date =>
   others.reduce((latest, date) => (latest.getTime() > date.getTime() ? latest : date), first);
 
-export const padded = (value: number, digits: number): string => String(value).padStart(digits, "0");
+const padded = (value: number, digits: number): string => String(value).padStart(digits, "0");
 
 export const formatDateMdy = ({ year, month, day }: PlainDate): string =>
   `${padded(month, 2)}/${padded(day, 2)}/${padded(year, 4)}`;

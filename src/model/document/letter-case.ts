@@ -8,7 +8,7 @@ import {
   upperCaseKinds,
 } from "./document-format";
 import type { Document, Paragraph } from "./paragraph";
-import { emptyRichText, markSegments } from "./rich-text";
+import { emptyRichText, markSegments, type RichText } from "./rich-text";
 import { withPlainApostrophes } from "./text-patterns";
 
 /** What names in small letters are compared by: they have one "i" for the two of Turkish, one apostrophe, hyphen and space. */
@@ -85,3 +85,24 @@ export function speltDocument(document: Document): Document {
   if (!format.language) return document;
   return { ...document, paragraphs: mapValues(document.paragraphs, (each) => speltParagraph(each, format)) };
 }
+
+type Named = { readonly content?: RichText | null };
+
+/** The form in which names of tags, elements and resources are compared. */
+export function normaliseTagName(name: string): string;
+export function normaliseTagName(name: string | null | undefined): string | undefined;
+export function normaliseTagName(name: string | null | undefined): string | undefined {
+  return name === null || name === undefined ? undefined : nameKey(name.trim());
+}
+
+export function findTagByName<T extends Named>(
+  tags: readonly T[],
+  name: string | null | undefined,
+): T | undefined {
+  const wanted = normaliseTagName(name);
+  return wanted ? tags.find((tag) => normaliseTagName(tag.content?.t) === wanted) : undefined;
+}
+
+export const tagIdAndName = <TagId>(
+  tag: Named & { readonly "tag-id": TagId },
+): readonly [id: TagId, name: string | undefined] => [tag["tag-id"], normaliseTagName(tag.content?.t)];

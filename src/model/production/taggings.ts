@@ -1,5 +1,9 @@
 import { entries, type Keyword, keywordOf, remembered, setOf } from "@model/data";
-import { lowerNameKey } from "@model/document/letter-case";
+import {
+  findTagByName as findTaggingByTitle,
+  lowerNameKey,
+  normaliseTagName as normalizeTitle,
+} from "@model/document/letter-case";
 import {
   type HoldsDocument,
   orderParagraphs,
@@ -9,10 +13,6 @@ import {
 import type { ParagraphId } from "@model/document/rich-text";
 import { rereadSetName } from "@model/document/screenplay/scene-heading";
 import { sceneNumberIn } from "@model/document/screenplay/scene-number";
-import {
-  findTagByName as findTaggingByTitle,
-  normaliseTagName as normalizeTitle,
-} from "@model/document/tags";
 import type { DocumentOperation } from "@model/operations/types";
 import { changeFields } from "./set-fields";
 import { type Tagging, type TagId, taggingsOrder } from "./types";

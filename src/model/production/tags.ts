@@ -1,5 +1,4 @@
 import { lookup, values } from "@model/data";
-import { paletteColor } from "@model/document/colors";
 import type { ProductionTag, ProjectProduction, TagKind } from "./types";
 
 const byCreation = (a: ProductionTag, b: ProductionTag): number =>
@@ -28,10 +27,6 @@ export const isEnabledTag = (tag: ProductionTag): boolean => !tag["disabled?"];
 
 /** Offered when text is tagged. */
 export const isVisibleTag = (tag: ProductionTag): boolean => !tag["disabled?"] && !tag["hidden?"];
-
-/** Its name ends up in a style sheet, so nothing else may pass. */
-export const isTagColor = (color: unknown): color is `:${string}` =>
-  typeof color === "string" && color.startsWith(":") && paletteColor(color, 20) !== undefined;
 
 /** What a project starts with. The labels are stored in English whatever the writer's language. */
 export const defaultTags: readonly Omit<ProductionTag, "id">[] = [

@@ -1,6 +1,6 @@
 // Days are counted on the calendar, never in milliseconds: a day in spring may have 23 hours.
 import { type CalendarDate, fromAbsolute, getLocalTimeZone, parseDate } from "@internationalized/date";
-import { type PlainDate, padded } from "@model/document/dates";
+import type { PlainDate } from "@model/document/dates";
 import type { DateRange, IsoDate, ScheduleSettings } from "./types";
 
 export function isIsoDate(value: unknown): value is IsoDate {
@@ -14,6 +14,8 @@ export function isIsoDate(value: unknown): value is IsoDate {
 
 /** For controls and for `formatDateShort` and its kind. */
 export const calendarDateOf = (date: IsoDate): CalendarDate => parseDate(date);
+
+const padded = (value: number, digits: number) => String(value).padStart(digits, "0");
 
 const isoOf = ({ year, month, day }: PlainDate): IsoDate =>
   `${padded(year, 4)}-${padded(month, 2)}-${padded(day, 2)}`;

@@ -1,7 +1,7 @@
 import { entries, lookup, setOf, type ValueSet } from "@model/data";
+import { findTagByName, normaliseTagName } from "@model/document/letter-case";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { findTagByName, normaliseTagName } from "@model/document/tags";
 import { commonRanges } from "./dates";
 import { resourceById, scheduleItem, scheduleResources, sheetById } from "./document";
 import type { DateRange, Day, Resource, Sheet, Strip } from "./types";

@@ -1,4 +1,3 @@
-import { clockText } from "@model/document/dates";
 import { LINES_PER_PAGE, linesOfPageCount, pageCountOfLines } from "@model/document/screenplay/page-eighths";
 import { scriptWords, wordKey, wordKeys } from "@model/document/script-words";
 import type { ComplexityFactor, ComplexityScore, Day, ScheduleSettings, Sheet, Strip } from "./types";
@@ -35,24 +34,21 @@ export function complexityWithPages(...[sheet, strip]: Shot): ComplexityScore {
   return lines === undefined ? score : { ...score, pages: lines > 0 ? pageCountOfLines(lines) : null };
 }
 
-const sceneFlagLabels: Readonly<Record<ComplexityFactor, string>> = {
-  ext: "External scene",
-  night: "Night scene",
-  cast: "Large cast (5+ people)",
-  extra: "Background extras",
-  fx: "Special effects",
-  stunt: "Stunt work",
-};
+export const complexityFactors: readonly ComplexityFactor[] = [
+  "ext",
+  "night",
+  "cast",
+  "extra",
+  "fx",
+  "stunt",
+];
 
-// Safe: the table has exactly these keys.
-const factors = Object.keys(sceneFlagLabels) as readonly ComplexityFactor[];
-
-const minutesPerPage = (settings: ScheduleSettings): number =>
+export const minutesPerPage = (settings: ScheduleSettings): number =>
   settings["base-minutes-per-page"] ?? DEFAULT_MINUTES_PER_PAGE;
 
 /** To the nearest quarter of an hour. The settings are those in force on the board. */
 export function estimatedMinutes(settings: ScheduleSettings, score: ComplexityScore): number {
-  const difficulty = factors.reduce((sum, factor) => sum + (score[factor] ?? 0), 1);
+  const difficulty = complexityFactors.reduce((sum, factor) => sum + (score[factor] ?? 0), 1);
   return Math.round(((score.pages ?? 0) * minutesPerPage(settings) * difficulty) / 15) * 15;
 }
 
@@ -74,19 +70,6 @@ export function withEstimate(
   const changed = { ...strip, ...changes };
   if (!stored || stored !== stripShootDuration(...before, open)) return changed;
   return { ...changed, "shoot-duration": stripShootDuration(...now, { ...open, ...changes }) };
-}
-
-export function estimatedTimeBreakdown(settings: ScheduleSettings, score: ComplexityScore) {
-  const baseMinutes = (score.pages ?? 0) * minutesPerPage(settings);
-  return {
-    "base-hours-rate": clockText(minutesPerPage(settings)),
-    "base-minutes": baseMinutes,
-    multipliers: factors.flatMap((factor) => {
-      const value = score[factor] ?? 0;
-      const description = sceneFlagLabels[factor];
-      return value > 0 ? [{ key: `:${factor}`, value, description, minutes: baseMinutes * value }] : [];
-    }),
-  };
 }
 
 const inRange = (value: number): number | undefined =>

@@ -3,7 +3,7 @@
 import { tagColors } from "@model/comments/records";
 import type { Path } from "@model/data";
 import { dict } from "@model/data";
-import { normaliseTagName } from "@model/document/tags";
+import { normaliseTagName } from "@model/document/letter-case";
 import type { StateUpdates } from "@service/requests/registry";
 import { serveAction, serveSubject } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";

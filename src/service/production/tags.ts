@@ -1,6 +1,7 @@
 // The categories of a project's breakdown. Whoever writes in one of its scripts may change them.
 import { dict, dictById, isUuid, lookup, mapValues, newId, put } from "@model/data";
-import { defaultTags, isTagColor, kindOfTag, sortProductionTags } from "@model/production/tags";
+import { isTagColor } from "@model/document/colors";
+import { defaultTags, kindOfTag, sortProductionTags } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction } from "@model/production/types";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { serveAction, serveMessage } from "@service/requests/registry";

@@ -11,7 +11,7 @@ import type { EditorInfo } from "@model/document/lines/paragraph-lines";
 import { type Document, mainOrder, type OrderPath, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
-import { type ScheduleChanges, ScheduleDerivation } from "@model/schedule/derivation/derive";
+import type { ScheduleChanges, ScheduleDerivation } from "@model/schedule/derivation/derive";
 import { withoutOldBoards } from "@model/schedule/document";
 import type { AnalyzerResult, DraftCopy, DraftLoad, LayoutTweak } from "../messages";
 import { applyToCopy } from "./apply-to-copy";
@@ -27,6 +27,21 @@ const NOTES_PAUSE_MS = 250;
 const SCHEDULE_PAUSE_MS = 100;
 /** Some pages, and more than a window draws before it knows the whole length. */
 const FIRST_PARAGRAPHS = 100;
+
+/** No script waits for what only schedules need. */
+let scheduleCode: typeof import("@model/schedule/derivation/derive") | undefined;
+
+async function loadScheduleCode(): Promise<void> {
+  try {
+    scheduleCode = await import("@model/schedule/derivation/derive");
+  } catch (error) {
+    // Told as when the analyzer itself doesn't come.
+    setTimeout(() => {
+      throw new Error("worker--not-loaded", { cause: error });
+    });
+    await new Promise(() => {});
+  }
+}
 
 type Order = { readonly state: OrderAnalysis; readonly lane: Lane };
 
@@ -210,10 +225,14 @@ export class OpenDraft {
   }
 
   private runSchedule(): void {
+    if (!scheduleCode) {
+      void loadScheduleCode().then(() => this.scheduleLane.request());
+      return;
+    }
     const post = (changes: ScheduleChanges, isInit: boolean) =>
       this.surroundings.post(event(":analyzer.schedule/result", { ...changes, "init?": isInit }));
     if (!this.schedule) {
-      this.schedule = new ScheduleDerivation();
+      this.schedule = new scheduleCode.ScheduleDerivation();
       // Each replaced board repeats every strip, and would keep the writer waiting for the one that is wanted.
       post(this.schedule.run(withoutOldBoards(this.copy)), true);
     }

@@ -1,11 +1,3 @@
-import {
-  CalendarDate,
-  type CalendarDateTime,
-  type DateDuration,
-  getDayOfWeek,
-  getLocalTimeZone,
-  today,
-} from "@internationalized/date";
 import { type PlainDate, relativeTimeUnits } from "@model/document/dates";
 import { capitalised } from "@model/document/text-patterns";
 import { zeroPad } from "./numbers";
@@ -41,15 +33,6 @@ export const momentText = (time: Date): string =>
 type Nothing = null | undefined;
 
 export const dateToMillis = (date: Date | Nothing): number | undefined => date?.getTime();
-/** The moment at which clocks here show this time. */
-export const temporalToJsDate = (value: CalendarDateTime | Nothing): Date | undefined =>
-  value?.toDate(getLocalTimeZone());
-
-export const temporalSubtract = <Value extends CalendarDate | CalendarDateTime>(
-  value: Value,
-  duration: DateDuration,
-): Value => value.subtract(duration) as Value;
-
 const periodFields = ["millis", "seconds", "minutes", "hours", "days", "weeks", "months", "years"] as const;
 export type Period = { readonly [Field in (typeof periodFields)[number]]?: number | null };
 
@@ -119,24 +102,15 @@ export const weekdayAbbreviations = (): readonly string[] =>
     capitalised(weekdayIn({ year: 2024, month: 1, day: 1 + index })).slice(0, 2),
   );
 
-/** The place of a day in the weeks of a calendar. */
-export const columnOfDay = (day: CalendarDate): number => getDayOfWeek(day, locale());
-
-/** The weekdays in the order of such a week; 1 is Monday. */
-export function calendarDays(): readonly number[] {
-  const monday = columnOfDay(new CalendarDate(2024, 1, 1));
-  return Array.from({ length: 7 }, (_, column) => ((column - monday + 7) % 7) + 1);
-}
-
-export function calendarWeekdays(): readonly string[] {
-  const names = weekdayAbbreviations();
-  return calendarDays().map((day) => names[day - 1]!);
-}
-
 export const isSameDay = (a: PlainDate | Nothing, b: PlainDate | Nothing): boolean =>
   !!a && !!b && a.year === b.year && a.month === b.month && a.day === b.day;
 
-export const todayPlainDate = (): CalendarDate => today(getLocalTimeZone());
+/** The day that a calendar here shows at that moment. */
+export const dayOf = (moment: Date): PlainDate => ({
+  year: moment.getFullYear(),
+  month: moment.getMonth() + 1,
+  day: moment.getDate(),
+});
 
 const wholeSeconds = (from: Date, to: Date) => Math.trunc((to.getTime() - from.getTime()) / 1000);
 

@@ -1,10 +1,8 @@
 import type { AppEvent } from "@client/core/loop/events";
-import { calendarDays, weekdayAbbreviations } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { type Keyword, setOf, type ValueSet } from "@model/data";
 import { capitalised } from "@model/document/text-patterns";
 import type { MouseEvent, ReactNode } from "react";
-import { SecondaryButton } from "../buttons/buttons";
 import { IconButton } from "../buttons/IconButton";
 import { type Color, classes, themeColor } from "../styles/colors";
 
@@ -64,35 +62,6 @@ export const Checkbox = ({ status, color, size, className, ...button }: Checkbox
 
 /** The box as part of a row that is itself what one presses. */
 export const CheckMark = (look: Look) => <span {...lookOf(look)} />;
-
-type WeekdayPickerProps = {
-  /** 1 is Monday. */
-  readonly days: ValueSet<number>;
-  readonly onChange: (days: ValueSet<number>) => void;
-};
-
-export const WeekdayPicker = ({ days, onChange }: WeekdayPickerProps) => (
-  <div className="flex flex-wrap gap1">
-    {calendarDays().map((day) => {
-      const label = weekdayAbbreviations()[day - 1];
-      const isChosen = days.has(day);
-      return (
-        <SecondaryButton
-          key={label}
-          width="4ch"
-          className=""
-          fontSize="f8"
-          aria-pressed={isChosen}
-          background={isChosen ? "bg-gray-80 bg-gray-90-hover" : "bg-light-ui-off"}
-          extraClass={isChosen ? "semibold text-page" : "semibold muted"}
-          onClick={() => onChange(isChosen ? days.delete(day) : days.add(day))}
-        >
-          {label}
-        </SecondaryButton>
-      );
-    })}
-  </div>
-);
 
 type CheckboxGroupProps = {
   readonly parentLabel: Keyword;

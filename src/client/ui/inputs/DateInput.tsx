@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
-import { shortDayText, todayPlainDate } from "@client/core/views/time-text";
+import { todayPlainDate } from "@client/core/views/calendar";
+import { shortDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { CalendarDate } from "@internationalized/date";
 import { getIn } from "@model/data";

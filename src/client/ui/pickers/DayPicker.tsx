@@ -1,11 +1,5 @@
-import {
-  calendarWeekdays,
-  columnOfDay,
-  isSameDay,
-  longDayText,
-  monthText,
-  todayPlainDate,
-} from "@client/core/views/time-text";
+import { calendarWeekdays, columnOfDay, todayPlainDate } from "@client/core/views/calendar";
+import { isSameDay, longDayText, monthText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { type CalendarDate, startOfMonth } from "@internationalized/date";
 import type { PlainDate } from "@model/document/dates";

@@ -6,7 +6,6 @@ import { ScriptSection } from "../lists/ScriptSection";
 import { ScriptRow } from "../scripts/ScriptRow";
 import { ProductionBanner, RatingPrompt } from "./Offers";
 import { StreakCalendar } from "./StreakCalendar";
-import "./dashboard.css";
 
 export function Dashboard() {
   const { text } = useApp();

@@ -6,7 +6,8 @@ import { ColorPicker } from "@client/ui/pickers/ColorPicker";
 import { Select, type SelectProps } from "@client/ui/pickers/Select";
 import { themeColor } from "@client/ui/styles/colors";
 import { keywordOf } from "@model/data";
-import { isTagColor, isVisibleTag, tagName } from "@model/production/tags";
+import { isTagColor } from "@model/document/colors";
+import { isVisibleTag, tagName } from "@model/production/tags";
 import type { ProductionTag, TagId } from "@model/production/types";
 
 export const shadeOf = (color: string | undefined, shade: number): string =>

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
-import { calendarWeekdays, columnOfDay, monthText } from "@client/core/views/time-text";
+import { calendarWeekdays, columnOfDay } from "@client/core/views/calendar";
+import { monthText } from "@client/core/views/time-text";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";

@@ -1,9 +1,9 @@
 import { event } from "@client/core/loop/events";
 import { numericDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
-import { WeekdayPicker } from "@client/ui/inputs/Checkbox";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { DurationInput } from "@client/ui/inputs/TextInput";
+import { WeekdayPicker } from "@client/ui/inputs/WeekdayPicker";
 import { DayPicker } from "@client/ui/pickers/DayPicker";
 import { setOf } from "@model/data";
 import { clockText } from "@model/document/dates";
