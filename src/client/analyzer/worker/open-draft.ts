@@ -20,6 +20,7 @@ import { Lane } from "./lane";
 import { calculateLayoutTweaks } from "./layout-tweak";
 import { NotesAnalysis } from "./notes-analysis";
 import { OrderAnalysis } from "./order-analysis";
+import { loadScheduleCode, scheduleCode } from "./schedule-code";
 import { editedParagraphId, rearrangedOrders } from "./touched-orders";
 
 const ORDER_PAUSE_MS = 256;
@@ -27,21 +28,6 @@ const NOTES_PAUSE_MS = 250;
 const SCHEDULE_PAUSE_MS = 100;
 /** Some pages, and more than a window draws before it knows the whole length. */
 const FIRST_PARAGRAPHS = 100;
-
-/** No script waits for what only schedules need. */
-let scheduleCode: typeof import("@model/schedule/derivation/derive") | undefined;
-
-async function loadScheduleCode(): Promise<void> {
-  try {
-    scheduleCode = await import("@model/schedule/derivation/derive");
-  } catch (error) {
-    // Told as when the analyzer itself doesn't come.
-    setTimeout(() => {
-      throw new Error("worker--not-loaded", { cause: error });
-    });
-    await new Promise(() => {});
-  }
-}
 
 type Order = { readonly state: OrderAnalysis; readonly lane: Lane };
 
@@ -225,14 +211,15 @@ export class OpenDraft {
   }
 
   private runSchedule(): void {
-    if (!scheduleCode) {
+    const code = scheduleCode();
+    if (!code) {
       void loadScheduleCode().then(() => this.scheduleLane.request());
       return;
     }
     const post = (changes: ScheduleChanges, isInit: boolean) =>
       this.surroundings.post(event(":analyzer.schedule/result", { ...changes, "init?": isInit }));
     if (!this.schedule) {
-      this.schedule = new scheduleCode.ScheduleDerivation();
+      this.schedule = new code.ScheduleDerivation();
       // Each replaced board repeats every strip, and would keep the writer waiting for the one that is wanted.
       post(this.schedule.run(withoutOldBoards(this.copy)), true);
     }
