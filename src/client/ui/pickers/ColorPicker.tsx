@@ -51,7 +51,7 @@ export function PalettePicker(props: PalettePickerProps) {
   return (
     // biome-ignore lint/a11y: it only keeps clicks from travelling on
     <div
-      className={classes("relative z20003", !props.noTopMargin && "mt1")}
+      className={classes("relative z20003 overflow-visible", !props.noTopMargin && "mt1")}
       onClick={(event) => event.stopPropagation()}
     >
       <div
