@@ -303,6 +303,23 @@ test("a heading that is deleted letter by letter and written anew is the same on
   expect(lost).toEqual([]);
 });
 
+test.each<readonly [string, string, readonly Keyword[], readonly unknown[]]>([
+  ["stays away from a line of action", "Rain.", [], ["NEW", ":action", undefined, undefined]],
+  ["comes back with it", "Rain.", [":scene"], ["NEW", ":scene", 5, "beat2"]],
+  ["comes back below a transition", "-CUT TO:", [], ["NEW", ":scene", 5, "beat2"]],
+])("the number of a heading that is deleted letter by letter %s", (_, above, kinds, expected) => {
+  const at = editor({ ...kestrane, line: ":transition" }, SCENES.with(TARGET - 1, above));
+  const [from, to] = [null, { base: 5 }].map((number) => dict<Field, unknown>([[":scene-number", number]]));
+  at.system.dispatch(event(":set-fields", { "paragraph-id": "p2" as ParagraphId, from, to }));
+  at.at(TARGET, ":end");
+  at.press(...Array.from("EXT. PIER", () => "Backspace"), "Backspace", "Enter", "N");
+  for (const kind of kinds)
+    at.system.dispatch(event(":paragraphs/set-kind", { "paragraph-id": "p2" as ParagraphId, kind }));
+  at.press("E", "W");
+  const { content, kind, "scene-number": number, "beat-id": beat } = at.lines()[TARGET]!;
+  expect([content?.t, kind, number?.base, beat]).toEqual(expected);
+});
+
 test("words that are typed at the top of a page stay there, with a line to themselves or without", () => {
   const { system, at, press, lines } = editor(kestrane, SCENES);
   const page = { "page-break?": true, top: 0 };

@@ -7,7 +7,7 @@ import { isTrackingChanges, isUiToggled, paragraphSceneId } from "@client/core/s
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, InvariantError, values } from "@model/data";
-import { listKinds } from "@model/document/element-kinds";
+import { listKinds, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { nameKey } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -24,7 +24,7 @@ import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { nameAfterTitle } from "../document-name";
 import { caretEffects, changeTextCommand, fieldFor, neighbourOf, neighbourOnPage } from "../focus/focus-ops";
-import { isPlumetta, kindAfter } from "./kind-choices";
+import { defaultKind, isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
 import { emptiedHeading, isTypedInFront, partedAgain } from "./parting";
 import { isPlannedScene } from "./remove-events";
@@ -114,13 +114,18 @@ handle(":insert-kind-after", ({ state }, payload) => {
     ...(payload["page-break?"] && { "page-break?": true }),
   };
   const after = payload["after-paragraph-id"] ?? null;
-  const paragraph = newParagraph(isPlainInScript ? ":action" : asked, {
-    ...emptiedHeading(state, payload["order-path"] ?? mainOrder, after),
+  const path = payload["order-path"] ?? mainOrder;
+  const emptied = emptiedHeading(state, path, after);
+  const kind = isPlainInScript ? ":action" : asked;
+  // It gets back what it had with its kind.
+  const isHeadingAgain = emptied && reachOf(kind) >= SCENE_REACH;
+  const paragraph = newParagraph(isHeadingAgain ? defaultKind(state, path) : kind, {
+    ...(emptied && { "force-id": emptied }),
     ...overrides,
     ...(Object.keys(format).length > 0 && { format }),
   });
   const { field, "keep-locked-pages?": keepsLocks } = payload;
-  return insertParagraphsAfter(state, {
+  const inserting = insertParagraphsAfter(state, {
     "after-paragraph-id": after,
     paragraphs: [paragraph],
     path: payload["order-path"],
@@ -128,6 +133,11 @@ handle(":insert-kind-after", ({ state }, payload) => {
     "no-scroll?": payload["no-scroll?"],
     ...(field && { field }),
     ...(keepsLocks && { "keep-locked-pages?": true }),
+  });
+  return mergeEffects(inserting, {
+    "dispatch-after": isHeadingAgain
+      ? [event(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind })]
+      : [],
   });
 });
 

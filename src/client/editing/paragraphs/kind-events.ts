@@ -17,6 +17,7 @@ import { caretEffects, focusedId, neighbourOf } from "../focus/focus-ops";
 import { offsetAfter, rangeIn } from "../focus/text-place";
 import { completionOps } from "./autocompleter";
 import { kindChoices } from "./kind-choices";
+import { numberBefore } from "./parting";
 import { hasColumns } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
 
@@ -82,6 +83,11 @@ function beatOps(state: State, paragraph: Paragraph, kind: Keyword): readonly Do
   return isInherited
     ? [setFieldsOp(below, [":beat-id", null]), setFieldsOp(paragraph, [":beat-id", beat])]
     : [];
+}
+
+function numberOps(state: State, paragraph: Paragraph, kind: Keyword): readonly DocumentOperation[] {
+  const number = kind === ":scene" && !paragraph["scene-number"] && numberBefore(state, paragraph);
+  return number ? [setFieldsOp(paragraph, [":scene-number", number])] : [];
 }
 
 /** A line of text that may be changed now. */
@@ -153,6 +159,7 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
             ...contentOps(id, change),
             ...otherFieldOps(paragraph, kind),
             ...beatOps(state, paragraph, kind),
+            ...numberOps(state, paragraph, kind),
           ],
         }
       : undefined,

@@ -3,8 +3,8 @@ import type { State } from "@client/core/state/state";
 import { newestNow } from "@client/core/state/undo-steps";
 import { equal, getIn, indexOfId, lookup } from "@model/data";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
-import type { NewFields } from "@model/document/new-paragraph";
 import {
+  type NumberRecord,
   type OrderPath,
   orderIds,
   orderParagraphs,
@@ -118,25 +118,37 @@ export function partedAgain(
     : undefined;
 }
 
-/**
- * What ties a new line here to the heading that the writer has just emptied and removed: should it become a heading again,
- * it is that one.
- */
+/** The heading that the writer has just emptied and removed here: should a new line become a heading, it is that one. */
 export function emptiedHeading(
   state: State,
   path: OrderPath,
   after: ParagraphId | null,
-): NewFields | undefined {
+): ParagraphId | undefined {
   const [change] = newestLineStep(state);
   const removal = change.find(([kind]) => kind === ":remove-paragraphs-after");
   if (removal?.[0] !== ":remove-paragraphs-after" || removal[1]["after-paragraph-id"] !== after)
     return undefined;
   const [line, ...more] = removal[1].paragraphs;
   if (!line || more.length > 0 || line.content?.t || !equal(opOrderPath(removal[1]), path)) return undefined;
-  const { id, kind, "beat-id": card, "scene-number": number } = line;
+  const { id, kind, "beat-id": card } = line;
   // In a document it has become a plain line before it went.
   const isHeading = card || reachOf(kind) >= SCENE_REACH;
-  return isHeading && !paragraphById(state, id)
-    ? { "force-id": id, ...(number && { "scene-number": number }) }
+  return isHeading && !paragraphById(state, id) ? id : undefined;
+}
+
+/** The number that a line had as a heading, before the writer removed that and began it anew. */
+export function numberBefore(state: State, { id }: Paragraph): NumberRecord | undefined {
+  const lines = state.edit?.history?.undos?.flatMap(({ change }) =>
+    change.flatMap(([kind, params]) =>
+      kind === ":insert-paragraphs-after" || kind === ":remove-paragraphs-after"
+        ? params.paragraphs.filter((each) => each.id === id)
+        : [],
+    ),
+  );
+  // One that was cut and pasted has brought its own, which may have been taken away since.
+  if (!lines || lines.at(-1)?.["scene-number"]) return undefined;
+  const number = lines.findLast((each) => each["scene-number"])?.["scene-number"];
+  return number && !orderParagraphs(state).some((each) => equal(each["scene-number"], number))
+    ? number
     : undefined;
 }
