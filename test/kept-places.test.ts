@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
@@ -49,6 +50,13 @@ beforeAll(async () => {
     ),
   );
   await writer.edit(draft, inserting(childOrder(notes[50]!.id), lines));
+  await writer.client.connected();
+  for (let k = 0; k < 40; k++) {
+    const comment = { id: randomUUID(), topic: [":drafts", draft], content: { t: `Remark ${k}` } };
+    writer.client.send(":editor/comment-new", comment);
+    await writer.client.next(":comments/stored");
+  }
+  writer.client.close();
 });
 
 /** Scrolls to a row and gives its distance from the top of what scrolls, now and whenever it is asked for. */
@@ -114,10 +122,16 @@ test("the board and the outline stand where they were left", async () => {
   await isOutlineBack();
 });
 
-test("the notes, a long one of them and the stash stand where they were left", async () => {
+test("the comments, the notes, a long one of them and the stash stand where they were left", async () => {
   const page = await writer.open(`/drafts/${draft}`);
   await page.locator("header, nav").getByText("Script", { exact: true }).first().click(patient);
   const tab = (name: string) => page.getByRole("tab", { name }).click(patient);
+  await tab("Comments");
+  const areCommentsBack = await readTo(page, ".comments-list .windowed-list", "Remark 15");
+  await tab("Contents");
+  await tab("Comments");
+  await areCommentsBack();
+
   await tab("Notes");
   const isListBack = await readTo(page, ".notes-list .windowed-list", "Note 50");
   await tab("Contents");

@@ -4,6 +4,7 @@ import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
+import { usePlaceName } from "@client/ui/kept-places";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import { useEffect } from "react";
 import { ChatButton } from "../chat/ChatPanel";
@@ -95,6 +96,7 @@ function List() {
   const isIndexed = useQuery(":comments/indexed?");
   const openId = useQuery(":comments/open-comment-id");
   const hasFailed = useFetch()["remote/error"];
+  const placeName = usePlaceName("comments");
   useEffect(() => {
     if (openId && isIndexed)
       dispatch(event(":comments/show-in-list", { "comment-id": openId, "list-id": LIST_ID }));
@@ -128,6 +130,7 @@ function List() {
       itemView={itemView}
       estimatedHeight={96}
       refId={LIST_ID}
+      placeName={placeName}
       paddingTop="0.5rem"
       paddingBottom="1rem"
     />
