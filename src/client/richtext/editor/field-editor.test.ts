@@ -78,13 +78,10 @@ function open(content: RichText, props: Partial<FieldProps> = {}) {
     remote: (change: TextChange) =>
       system.dispatch(event(":change-content", { "paragraph-id": "p", change, "remote?": true })),
     type(text: string) {
-      for (const letter of text) {
-        const { from, to } = view.state.selection;
-        const plain = () => view.state.tr.insertText(letter);
-        if (!view.someProp("handleTextInput", (rule) => rule(view, from, to, letter, plain)))
-          view.dispatch(plain());
-      }
+      for (const letter of text) editor.type(letter);
     },
+    /** As keyboards with suggestions do. */
+    typeAtOnce: (text: string) => editor.type(text),
     isInStep: () => view.state.doc.eq(documentOf(view.state.schema, stored())),
     shownWith: (name: string) => [...view.dom.querySelectorAll(`.${name}`)].map((span) => span.textContent),
   };
@@ -114,6 +111,17 @@ test.each<[string, RichText]>([
   field.select(0, expected.t.length);
   field.type('"');
   expect(field.stored().t).toBe("“");
+});
+
+test.each([
+  ["We got '", "em ", "We got ’em "],
+  ["Rock '", "n'", "Rock ’n’"],
+])("%s and a suggested %s", (typed, suggested, expected) => {
+  const field = open({ t: "" }, { smartQuotes: "en" });
+  field.type(typed);
+  field.typeAtOnce(suggested);
+  expect(field.stored().t).toBe(expected);
+  expect(field.isInStep()).toBe(true);
 });
 
 // "<" is Backspace, and "+" what a co-writer adds in front.

@@ -47,11 +47,14 @@ const ELISION = /(?<=^|[\s“(—])‘((?:tis|twas|twere|twill|em|til|cause|\d\d
 
 const behindWord: { readonly [typed: string]: string } = { "'": "’", '"': "”" };
 
-const elision = new InputRule(ELISION, (state, [, word = ""], start, end) =>
-  state.tr
-    .insertText(behindWord[word.slice(-1)] ?? word.slice(-1), start + word.length, end)
-    .insertText("’", start, start + 1),
-);
+// Keyboards with suggestions write several letters at once, and those aren't in the document yet.
+const elision = new InputRule(ELISION, (state, [, word = ""], start, end, text) => {
+  const written = `’${word.slice(0, -1)}${behindWord[word.slice(-1)] ?? word.slice(-1)}`;
+  const typed = Math.max(1, text.length);
+  return state.tr
+    .insertText(written.slice(-typed), start + written.length - typed, end)
+    .insertText("’", start, start + 1);
+});
 
 /** Behind a dash a quotation ends if one is open, and else begins. */
 function smartQuote(language: ScriptLanguage): InputRule {
