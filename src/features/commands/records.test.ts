@@ -8,6 +8,7 @@ import { expect, test } from "vitest";
 import "@client/editing/format-events";
 import "@client/editing/focus/focus-events";
 import "@client/editing/paragraphs/alternates";
+import "@client/editing/paragraphs/dual-events";
 import "@client/editing/paragraphs/insert-events";
 import "@client/editing/paragraphs/kind-events";
 import "@client/selection/mark-events";
@@ -71,6 +72,7 @@ function press(kind: Keyword, edit: object, selects = false) {
     ].map(changes),
     events: sent.map((each) => changes([each])),
     bold: changes([event(":focus/format", { format: [":b"] })]),
+    dual: [pressed("u", { "alt?": true }), [event(":dual/create", {})]].map(changes),
   };
 }
 
@@ -101,7 +103,8 @@ test.each<[Keyword, object]>([
 
 test("in the breakdown no line changes, and several don't either", () => {
   const breakdown = { "breakdown-mode": { "open?": true } };
-  expect(press(":action", breakdown)).toEqual({ keys: none, events: none, bold: false });
-  expect(press(":action", breakdown, true)).toEqual({ keys: none, events: none, bold: false });
-  expect(press(":action", {}, true).bold).toBe(true);
+  const unchanged = { keys: none, events: none, bold: false, dual: [false, false] };
+  expect(press(":character", breakdown)).toEqual(unchanged);
+  expect(press(":character", breakdown, true)).toEqual(unchanged);
+  expect(press(":character", {}, true)).toMatchObject({ bold: true, dual: [true, true] });
 });

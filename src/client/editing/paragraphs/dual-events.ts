@@ -30,6 +30,7 @@ import {
   hasSelectedParagraphs,
   neighbourOf,
 } from "../focus/focus-ops";
+import { isOpenLine } from "./kind-events";
 
 /** The new paragraphs stand where the old ones stood: on their locked page, the first at the head of their beat. */
 function replace(
@@ -92,6 +93,7 @@ handle(":dual/create", ({ state, text }, payload) => {
     const message = text("dual/only-characters", "Can only create duals from characters.");
     return { dispatch: [event(":notifications/show", { kind: ":warn", message })] };
   }
+  if (!isOpenLine(state, cue)) return;
   const [dual, replaced] = made;
   const field = dualFields.find((each) => fieldValue(dual, each).t === "") ?? ":right-content";
   return replace(state, path, [cue, ...replaced.slice(1)], [dual], field);
@@ -99,7 +101,8 @@ handle(":dual/create", ({ state, text }, payload) => {
 
 handle(":dual/break", ({ state }, { "paragraph-id": id, "order-path": path = currentOrder(state) }) => {
   const dual = paragraphById(state, id ?? focusedId(state));
-  if (dual?.kind === ":dual") return replace(state, path, [dual], breakDualDialogue(dual));
+  if (dual?.kind === ":dual" && isOpenLine(state, dual))
+    return replace(state, path, [dual], breakDualDialogue(dual));
   return undefined;
 });
 

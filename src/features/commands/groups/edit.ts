@@ -221,7 +221,7 @@ function makeOrBreakDual(state: State): AppEvent {
 export const dualDialogueEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Alt+u"),
-    "required-contexts": [":page", ":editing", ":focused"],
+    "required-contexts": [":page", ":editing", ":open-line"],
     event: makeOrBreakDual,
     descs: ["Dual dialogue"],
     apps: ["kestranepro"],
