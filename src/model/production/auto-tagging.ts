@@ -12,6 +12,7 @@ import { changeFields } from "./set-fields";
 import {
   acceptProposalOp,
   insertTaggingOp,
+  isFilledIn,
   markEntries,
   markOp,
   newTagging,
@@ -156,13 +157,14 @@ export function autoTagScenes(
   };
 }
 
+/** An element to which a writer has given something since then stays, with that alone. */
 export function undoAutoTaggingOps(state: HoldsDocument, added: AutoAdded): readonly DocumentOperation[] {
   const keyOf = (place: MarkPlace) => `${place["tagging-id"]} ${place["paragraph-id"]}`;
   const [made, marked] = [new Set(added["tagging-ids"]), new Set(added.marks.map(keyOf))];
   const ranges = [...values(state.document?.paragraphs)].flatMap((paragraph) =>
     paragraph?.id ? taggedRanges(paragraph) : [],
   );
-  const isAdded = (range: TaggedRange) => made.has(range["tagging-id"]) || marked.has(keyOf(range));
+  const isAdded = (range: TaggedRange) => marked.has(keyOf(range));
   const kept = groupBy(
     ranges.filter((range) => !isAdded(range)),
     (range) => range["tagging-id"],
@@ -171,7 +173,7 @@ export function undoAutoTaggingOps(state: HoldsDocument, added: AutoAdded): read
   const records = [...touched].flatMap((id) => {
     const tagging = taggingById(state, id);
     if (!tagging) return [];
-    return made.has(id)
+    return made.has(id) && !kept.has(id) && !isFilledIn(tagging)
       ? [removalOp(tagging)]
       : changeFields(tagging, { marks: markEntries(kept.get(id) ?? [], tagging) });
   });

@@ -37,6 +37,7 @@ import {
   insertTaggingOp,
   mergeTaggingsOps,
   removeTaggingOps,
+  tagWordsOps,
 } from "./tagging-ops";
 import { documentTaggings, keptNameOps, taggedRanges, taggingTitle } from "./taggings";
 import { defaultTags, tagLabelOf, tagName } from "./tags";
@@ -231,6 +232,26 @@ test("an automatic breakdown tags only words of the scene, and its undo leaves w
   expect(titles(done)).toEqual(["Pier", "crate", "lantern"]);
   const undone = after(done, undoAutoTaggingOps(done, run));
   expect([marks(undone), titles(undone)]).toEqual([[["crate", "crate"]], ["crate"]]);
+});
+
+test("what a writer has given to an element of an automatic breakdown outlasts its undo", () => {
+  const [scene, found, other] = [heading("EXT. PIER"), action("A lantern."), action("Her lantern, a crate.")];
+  const state = scriptOf(scene, found, heading("INT. SHED"), other);
+  const run = autoTagScenes(state, tags, [scene.id], [{ "tag-id": "Props", words: "lantern" }]);
+  let current = after(state, run.operations);
+  const words = {
+    "paragraph-id": other.id,
+    field: ":content",
+    offset: 4,
+    length: 7,
+    text: "lantern",
+  } as const;
+  current = after(current, tagWordsOps(current, newId(), "Props", words));
+  const pier = documentTaggings(current).find((each) => taggingTitle(each) === "Pier")!;
+  current = after(current, changeFields(pier, { description: { t: "Closed on Mondays" } }));
+  const undone = after(current, undoAutoTaggingOps(current, run));
+  expect(titles(undone)).toEqual(["Pier", "lantern"]);
+  expect(orderParagraphs(undone).map((each) => taggedRanges(each).length)).toEqual([0, 0, 0, 1]);
 });
 
 test("a word that a set or a speaker is called by, too, sends no scene to another set or to the actor", () => {

@@ -145,11 +145,12 @@ export type Reach = {
   readonly "replacement-id"?: ParagraphId;
 };
 
-function isMoreThanItsMarks(breakdown: Breakdown, tagging: Tagging): boolean {
-  const { id, "scene-ids": sceneIds, description, images } = tagging;
-  const isNamed = breakdown.taggings.get(id)?.["named?"];
-  return Boolean(isNamed || sceneIds?.size || description?.t.trim() || !keys(images).next().done);
-}
+/** What only a writer gives it. */
+export const isFilledIn = ({ "scene-ids": sceneIds, description, images }: Tagging): boolean =>
+  Boolean(sceneIds?.size || description?.t.trim() || !keys(images).next().done);
+
+const isMoreThanItsMarks = (breakdown: Breakdown, tagging: Tagging): boolean =>
+  Boolean(breakdown.taggings.get(tagging.id)?.["named?"]) || isFilledIn(tagging);
 
 /** Takes marks away. With its last mark the tagging goes, unless it is more than that or only leaves a scene. */
 export function removeTaggingOps(state: HoldsDocument, id: ParagraphId, reach: Reach = {}): Operations {
