@@ -8,6 +8,7 @@ import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { currentOrder, neighbourOf } from "@client/editing/focus/focus-ops";
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
+import { passingBeatOps } from "@client/editing/paragraphs/remove-events";
 import { selectedParagraphsTrimmed, touchedParts } from "@client/richtext/selected-paragraphs";
 import { caretAfterEdit } from "@client/selection/span";
 import { uploadUrl } from "@client/ui/asset-url";
@@ -131,7 +132,7 @@ function cutWhole(state: State, id: ParagraphId) {
   const removal = { paragraphs: [paragraph], path: mainOrder, "after-paragraph-id": above?.id ?? null };
   return mergeEffects(
     {
-      "document-ops": [[":remove-paragraphs-after", removal]],
+      "document-ops": [...passingBeatOps([paragraph], below), [":remove-paragraphs-after", removal]],
       "apply-ops": deletionMarkOps(state, above?.id),
     },
     caretAfterEdit(state, mainOrder, next.id, { offset: below ? 0 : ":end" }),

@@ -13,7 +13,7 @@ import {
 import { releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, isPlumetta, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
-import { inheritsBeat, isJoinable } from "@client/editing/paragraphs/remove-events";
+import { isJoinable, passingBeatOps } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretOffset } from "@client/editing/state";
@@ -92,20 +92,6 @@ function joining(
   return joinOps(state, path, { ...kept, content: head }, { ...joined, content });
 }
 
-/** The one beat that loses its paragraph goes on with the text that follows. */
-function beatOps(
-  gone: readonly Paragraph[],
-  heir: Paragraph | undefined,
-  inserted: readonly Paragraph[] = [],
-): readonly DocumentOperation[] {
-  const [holder, ...more] = gone.filter((paragraph) => paragraph["beat-id"]);
-  const beat = holder?.["beat-id"];
-  const isLost = beat && !inserted.some((paragraph) => paragraph["beat-id"] === beat);
-  return isLost && more.length === 0 && inheritsBeat(holder, heir)
-    ? [setFieldsOp(heir, [":beat-id", beat])]
-    : [];
-}
-
 /** The paragraph that holds typed text for which none is left, or that keeps the order from being empty. */
 function newLine(state: State, cut: Cut, { typed, kind }: Request, isJoined: boolean): Paragraph | undefined {
   const { path, first, last, removed } = cut;
@@ -178,8 +164,8 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
   const operations: readonly DocumentOperation[] = [
     ...(stash?.operations ?? []),
     ...(join && below
-      ? beatOps([...removed, below], above)
-      : beatOps(stash ? removed : gone, below, inserted)),
+      ? passingBeatOps([...removed, below], above)
+      : passingBeatOps(stash ? removed : gone, below, inserted)),
     ...deletionOps(last),
     ...deletionOps(first),
     ...replacingOps,

@@ -181,6 +181,19 @@ const beatsAfter = (kinds: Kinds, edit: (editor: Editor) => void, scenes: readon
     return beat ? `${text} (${beat})` : text;
   });
 };
+/** As the keys do where all words of one line are selected. */
+const cutLine = ({ system, lines }: Editor) => {
+  const line = lines()[TARGET]!;
+  const cut = { paragraphs: [line], "cut?": true, "full-paragraph-id": line.id };
+  system.dispatch(event(":clipboard/copy-paragraphs", cut));
+};
+const stashLine = ({ system, at, lines }: Editor) => {
+  at(TARGET, 0);
+  const { id, content } = lines()[TARGET]!;
+  const selection = { "paragraph-id": id, "order-path": mainOrder, offset: 0, length: content!.t.length };
+  system.dispatch(event(":focus/set", selection));
+  system.dispatch(event(":stash/selection"));
+};
 const whole = ({ select }: Editor) => select(TARGET, TARGET + 1, BELOW.length);
 const stashAndReturn = ({ system }: Editor) => {
   system.dispatch(event(":stash/selection"));
@@ -226,6 +239,38 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
       at.system.dispatch(event(":paste", { text: at.system.state.edit!.clipboard!.text!, ...place }));
     },
     ["^EXT. PIER (beat2)", "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "passes to the line below when the words of its heading are cut",
+    cutLine,
+    [`${BELOW} (beat2)`, "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "comes back with the words of its heading",
+    (at) => {
+      cutLine(at);
+      at.pasteAt(TARGET + 1, 0);
+    },
+    ["^EXT. PIER (beat2)", BELOW, "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "passes to the line below when the words of its heading are stashed",
+    stashLine,
+    [`${BELOW} (beat2)`, "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "comes back out of the stash with the words of its heading",
+    (at) => {
+      stashLine(at);
+      at.system.dispatch(
+        event(":stash/return-to-script", { "stash-id": at.system.state.document!.stash![0]! }),
+      );
+    },
+    ["^EXT. PIER (beat2)", BELOW, "^INT. BOAT"],
     SCENES,
   ],
   [

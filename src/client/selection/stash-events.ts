@@ -7,7 +7,7 @@ import type { State } from "@client/core/state/state";
 import { currentOrder, focusedId, focusPosition, neighbourOf } from "@client/editing/focus/focus-ops";
 import { rangeIn } from "@client/editing/focus/text-place";
 import { defaultKind } from "@client/editing/paragraphs/kind-choices";
-import { isJoinable } from "@client/editing/paragraphs/remove-events";
+import { isJoinable, passingBeatOps } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import type { CaretOffset } from "@client/editing/state";
 import { type SelectedPart, trimmedPart } from "@client/richtext/selected-paragraphs";
@@ -147,7 +147,10 @@ function stashWhole({ state, text, now }: HandlerContext, paragraph: Paragraph, 
   const filling =
     above || below ? [] : [[":insert-paragraphs-after", { ...place, paragraphs: [next] }] as const];
   return mergeEffects(
-    { "document-ops": [...operations, ...filling], "dispatch-after": events },
+    {
+      "document-ops": [...operations, ...passingBeatOps([paragraph], below), ...filling],
+      "dispatch-after": events,
+    },
     caretAfterEdit(state, path, next.id, { offset: above ? ":end" : 0 }),
   );
 }

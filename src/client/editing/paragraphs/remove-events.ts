@@ -10,6 +10,7 @@ import { paragraphTextLength } from "@model/document/paragraph-text";
 import { emptyRichText } from "@model/document/rich-text";
 import { joinOps, lockedPagesOf, pageBreakFieldOp } from "@model/operations/making/paragraph-ops";
 import { transferOps } from "@model/operations/making/transfer-ops";
+import type { DocumentOperation } from "@model/operations/types";
 import {
   caretEffects,
   fieldFor,
@@ -45,6 +46,20 @@ function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, b
 /** Whether the card of a line that goes passes to this one, since that belongs to it, too. */
 export const inheritsBeat = (gone: Paragraph, heir: Paragraph | undefined): heir is Paragraph =>
   Boolean(heir && !heir["beat-id"] && !endsSection(cardReach(gone.kind), heir.kind, false));
+
+/** The one beat that loses its paragraph goes on with the text that follows. */
+export function passingBeatOps(
+  gone: readonly Paragraph[],
+  heir: Paragraph | undefined,
+  inserted: readonly Paragraph[] = [],
+): readonly DocumentOperation[] {
+  const [holder, ...more] = gone.filter((paragraph) => paragraph["beat-id"]);
+  const beat = holder?.["beat-id"];
+  const isLost = beat && !inserted.some((paragraph) => paragraph["beat-id"] === beat);
+  return isLost && more.length === 0 && inheritsBeat(holder, heir)
+    ? [setFieldsOp(heir, [":beat-id", beat])]
+    : [];
+}
 
 /** Whether the line is the heading of a scene on the board. That may be all there is of it yet. */
 export const isPlannedScene = ({ kind, "beat-id": beat }: Paragraph): boolean =>
