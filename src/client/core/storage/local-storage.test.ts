@@ -1,6 +1,6 @@
 import { dict, encode, entries, lookup } from "@model/data";
 import { expect, test } from "vitest";
-import { memoryStore, openLocalStorage } from "./local-storage";
+import { memoryStore, openLocalStorage, unfinishedCommentPrefix } from "./local-storage";
 
 const stored = (store: ReturnType<typeof memoryStore>) =>
   Array.from({ length: store.length }, (_, index) => store.key(index)).sort();
@@ -44,4 +44,19 @@ test.each([
   storage.write("auth-token", "secret");
   storage.clearAll();
   expect(stored(stores[backend])).toEqual(kept);
+});
+
+test("what wasn't sent waits for the next login, also after one that ended with its tab", () => {
+  const [local, tab] = [memoryStore(), memoryStore()];
+  const storage = openLocalStorage(local, tab);
+  storage.use(":tab");
+  storage.write(`${unfinishedCommentPrefix}a1/d1/`, "Half a rem");
+  expect(lookup(openLocalStorage(local, tab).startData, `${unfinishedCommentPrefix}a1/d1/`)).toBe("Half a rem");
+  storage.clearAll();
+  storage.use(":local");
+  for (const backend of [":local", ":tab"] as const) {
+    const next = openLocalStorage(local, memoryStore());
+    next.use(backend);
+    expect(next.under(unfinishedCommentPrefix)).toEqual([[`${unfinishedCommentPrefix}a1/d1/`, "Half a rem"]]);
+  }
 });

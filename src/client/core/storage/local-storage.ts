@@ -123,20 +123,22 @@ const decodedOrNull = (store: KeyValueStore, key: string): unknown => {
   }
 };
 
-function readAll(store: KeyValueStore): Dict<string, unknown> {
-  const items: [string, unknown][] = [];
-  for (let index = 0; index < store.length; index++) {
+function readAll(keys: readonly string[], read: (key: string) => unknown): Dict<string, unknown> {
+  const items = keys.flatMap((key, index) => {
     try {
-      const key = store.key(index);
-      if (key !== null) items.push([key, decoded(store, key)]);
+      return [[key, read(key)] as const];
     } catch {
       // Other scripts keep plain texts here. Neither the text nor what was read before is logged: both may
       // hold tokens.
       log.warn("editor.system.storage", ":editor.system.storage/load-data-err", index);
+      return [];
     }
-  }
+  });
   return dict(items);
 }
+
+const keysIn = (store: KeyValueStore): readonly string[] =>
+  Array.from({ length: store.length }, (_, index) => store.key(index) ?? "");
 
 export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): LocalStorage {
   let current: StorageBackend = ":local";
@@ -146,21 +148,24 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
     log.warn("editor.system.storage", error);
   }
   const store = () => (current === ":tab" ? tab : local);
-  const keys = () => Array.from({ length: store().length }, (_, index) => store().key(index) ?? "");
-  const read = (key: string) => decoded(store(), key);
+  // What an account hasn't sent outlasts its login, also one that ends with its tab.
+  const placeOf = (key: string) => (isUnsentWork(key) ? local : store());
+  const keys = () =>
+    current === ":tab" ? [...keysIn(tab), ...keysIn(local).filter(isUnsentWork)] : keysIn(local);
+  const read = (key: string) => decoded(placeOf(key), key);
   return {
-    startData: readAll(store()),
+    startData: readAll(keys(), read),
     guestTokens: decodedOrNull(local, "guest-tokens"),
     keys,
     read,
-    readOrNull: (key) => decodedOrNull(store(), key),
+    readOrNull: (key) => decodedOrNull(placeOf(key), key),
     under: (prefix) =>
       keys().flatMap((key) => {
         const value = key.startsWith(prefix) ? read(key) : null;
         return value === null ? [] : [[key, value] as const];
       }),
-    write: (key, value) => store().setItem(key, encode(value)),
-    clear: (key) => store().removeItem(key),
+    write: (key, value) => placeOf(key).setItem(key, encode(value)),
+    clear: (key) => placeOf(key).removeItem(key),
     clearAll() {
       const hasLoggedIn = decodedOrNull(store(), "has-logged-in");
       // These are never removed and written again: another tab that logs out too would find them gone.
