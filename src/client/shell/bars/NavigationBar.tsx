@@ -231,6 +231,7 @@ function EditorTools() {
   const modal = useQuery(":main-modal");
   const isReview = useQuery(":review-or-pre?");
   const isSchedule = useQuery(":drafts/schedule?");
+  const hasScript = useQuery(":script-access?");
   return (
     <>
       <CollaboratorAvatars />
@@ -253,7 +254,7 @@ function EditorTools() {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && !isReview && !isSchedule && (
+      {!isDocument && !isReview && !isSchedule && hasScript && (
         <NavButton
           icon=":sidebar/status"
           label={text("reports", "Reports")}
