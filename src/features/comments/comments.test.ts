@@ -258,11 +258,14 @@ test("half a comment and an answer come back with their draft, and not once they
     window.dispatch(event(":comments/find-unfinished"));
     return window;
   };
-  const first = open();
+  const [first, other] = [open(), open()];
   first.dispatch(event(":comments/start-focused"));
   first.dispatch(event(":comments/set-new-content", { content: { t: "Why" } }));
   const answer = { "comment-id": "root", "reply?": true, content: { t: "Bec" } };
   first.dispatch(event(":comments/set-new-content", answer));
+  // What is sent from another window takes nothing from this one.
+  other.dispatch(event(":comments/set-new-content", { "paragraph-id": "b", content: { t: "Who" } }));
+  other.dispatch(event(":comments/submit", { "paragraph-id": "b" }));
 
   const second = open();
   const { "new-comment": written, replies } = commentsOf(second.state);

@@ -17,7 +17,8 @@ type Unfinished = Pick<CommentsState, "new-comment" | "rows" | "editing" | "repl
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":comments/keep-unfinished": null;
+    /** Names those that have changed. */
+    ":comments/keep-unfinished": { readonly ids: readonly string[] };
     /** Follows the opening of a draft's comments. */
     ":comments/find-unfinished": null;
     ":comments/unfinished-found": { readonly found: Unfinished };
@@ -43,38 +44,64 @@ function storageKey(state: State): string {
   return `${unfinishedCommentPrefix}${state["current-account"]?.id}/${draftId}/${reviewId}`;
 }
 
-function hasChanged(before: State, now: State): boolean {
-  const [known, own] = [commentsOf(before), commentsOf(now)];
-  if (known === own && before.edit?.chat === now.edit?.chat) return false;
-  // Leaving a draft empties the state, not what was kept of it.
-  if (!own["draft-id"] || storageKey(before) !== storageKey(now)) return false;
-  const [old, texts] = [unfinishedOf(before), unfinishedOf(now)];
-  return (Object.keys(texts) as (keyof Unfinished)[]).some((name) => old[name] !== texts[name]);
+type Kept = {
+  readonly value: unknown;
+  readonly content?: RichText | null | undefined;
+  readonly kept: Unfinished;
+};
+
+/** By ids. Each is kept by itself, since another window may have more of the same draft. */
+function textsOf(state: State): ReadonlyMap<string, Kept> {
+  const { "new-comment": written, rows, editing, replies } = commentsOf(state);
+  const { draft: chat } = chatOf(state);
+  const texts = new Map<string, Kept>([
+    [`new/${written?.id}`, { value: written, content: written?.content, kept: { "new-comment": written } }],
+    [`editing/${editing?.id}`, { value: editing, content: editing?.content, kept: { editing } }],
+    ["chat", { value: chat, content: chat, kept: { chat } }],
+  ]);
+  for (const [id, row] of entries(rows))
+    texts.set(`row/${id}`, { value: row, content: row?.content, kept: { rows: dict([[id, row]]) } });
+  for (const [id, content] of entries(replies))
+    texts.set(`reply/${id}`, { value: content, content, kept: { replies: dict([[id, content]]) } });
+  for (const [id, { content }] of texts) if (isBlankComment(content)) texts.delete(id);
+  return texts;
 }
 
-followState((before, now) => [hasChanged(before, now) && event(":comments/keep-unfinished")]);
+function changedTexts(before: State, now: State): readonly string[] {
+  const [known, own] = [commentsOf(before), commentsOf(now)];
+  if (known === own && before.edit?.chat === now.edit?.chat) return [];
+  // Leaving a draft empties the state, not what was kept of it.
+  if (!own["draft-id"] || storageKey(before) !== storageKey(now)) return [];
+  const [old, texts] = [textsOf(before), textsOf(now)];
+  return [...new Set([...old.keys(), ...texts.keys()])].filter(
+    (id) => old.get(id)?.value !== texts.get(id)?.value,
+  );
+}
 
-handle(":comments/keep-unfinished", ({ state }) => {
-  const { "new-comment": written, rows, editing, replies, chat } = unfinishedOf(state);
-  const answers = [...entries(replies)].filter(([, content]) => !isBlankComment(content));
-  const begun = [...entries(rows)].filter(([, row]) => !isBlankComment(row?.content));
-  const kept: Unfinished = {
-    ...(written && !isBlankComment(written.content) && { "new-comment": written }),
-    ...(begun.length > 0 && { rows: dict(begun) }),
-    ...(editing && !isBlankComment(editing.content) && { editing }),
-    ...(answers.length > 0 && { replies: dict(answers) }),
-    ...(!isBlankComment(chat) && { chat }),
-  };
-  const value = Object.keys(kept).length > 0 ? kept : null;
-  return { storage: { items: dict([[storageKey(state), value]]) } };
+followState((before, now) => {
+  const ids = changedTexts(before, now);
+  return [ids.length > 0 && event(":comments/keep-unfinished", { ids })];
+});
+
+handle(":comments/keep-unfinished", ({ state }, { ids }) => {
+  const texts = textsOf(state);
+  const items = ids.map((id) => [`${storageKey(state)}/${id}`, texts.get(id)?.kept ?? null] as const);
+  return { storage: { items: dict(items) } };
 });
 
 handle(":comments/find-unfinished", ({ state }) => ({ "comments/find-unfinished": storageKey(state) }));
 
 effect("comments/find-unfinished", (key, system) => {
-  // Safe: only this module writes these keys.
-  const found = system[":editor.system/storage"].read(key) as Unfinished | null;
-  if (found) system.dispatch(event(":comments/unfinished-found", { found }));
+  const storage = system[":editor.system/storage"];
+  // Earlier builds kept all texts of a draft under its own key.
+  const whole = storage.read(key);
+  for (const [at, value] of [...(whole ? [[key, whole] as const] : []), ...storage.under(`${key}/`)]) {
+    // Safe: only this module writes these keys.
+    const found = value as Unfinished;
+    system.dispatch(event(":comments/unfinished-found", { found }));
+    // What returns to its field is kept anew, and a changed comment comes in a notice, once.
+    if (at === key || found.editing) storage.clear(at);
+  }
 });
 
 handle(":comments/unfinished-found", ({ state, text }, { found }) => {

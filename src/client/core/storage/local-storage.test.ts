@@ -51,7 +51,9 @@ test("what wasn't sent waits for the next login, also after one that ended with 
   const storage = openLocalStorage(local, tab);
   storage.use(":tab");
   storage.write(`${unfinishedCommentPrefix}a1/d1/`, "Half a rem");
-  expect(lookup(openLocalStorage(local, tab).startData, `${unfinishedCommentPrefix}a1/d1/`)).toBe("Half a rem");
+  expect(lookup(openLocalStorage(local, tab).startData, `${unfinishedCommentPrefix}a1/d1/`)).toBe(
+    "Half a rem",
+  );
   storage.clearAll();
   storage.use(":local");
   for (const backend of [":local", ":tab"] as const) {
