@@ -191,8 +191,8 @@ test("a refused comment returns to its composer, on the selected words and not t
   const window = draftWith();
   window.dispatch(event(":comments/start-focused"));
   window.dispatch(event(":comments/set-new-content", { content: { t: "Why?" } }));
-  const { id } = commentsOf(window.state)["new-comment"]!;
   window.dispatch(event(":comments/submit", {}));
+  const [{ id }] = [...values(window.state["unsent-comments"])] as [CommentRecord];
   expect(commentById(window.state, id)?.["paragraph-contexts"]).toEqual([{ id: "a", context: "two" }]);
   window.dispatch(event(":comments/refused", { "temp-id": id, reason: "No." }));
   expect([commentById(window.state, id), size(window.state["unsent-comments"])]).toEqual([undefined, 0]);
@@ -275,6 +275,10 @@ test("half a comment and an answer come back with their draft, and not once they
     "Bec",
   ]);
   second.dispatch(event(":comments/submit", {}));
+  // Both may go on with the same beginning, and the service takes each id once.
+  first.dispatch(event(":comments/submit", {}));
+  const [sent, own] = [second, first].map(({ state }) => [...values(state["unsent-comments"])]);
+  expect(sent?.map(({ id }) => id)).not.toEqual(own?.map(({ id }) => id));
   second.dispatch(event(":comments/submit", answer));
   expect(storage.keys().filter((key) => key.startsWith("unfinished"))).toEqual([]);
 });

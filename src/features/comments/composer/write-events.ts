@@ -216,7 +216,9 @@ handle(":comments/submit", (context, { "comment-id": rootId, "quote-id": quoteId
   const rowId = input["paragraph-id"];
   const written = rowId ? lookup(rows, rowId) : started;
   if (!written || isBlankComment(written.content)) return;
-  const { id, content, info, visibility, "paragraph-id": paragraphId, "change-id": changeId } = written;
+  const { content, info, visibility, "paragraph-id": paragraphId, "change-id": changeId } = written;
+  // Another window may have found the same beginning, and gone on with it in its own way.
+  const id = context.newId();
   const place = {
     "paragraph-id": paragraphId,
     "paragraph-contexts": commentContexts(info.paragraphs),
