@@ -14,7 +14,7 @@ import { remoteOpEvents } from "@client/sync/remote-events";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
 import "@features/outline/elements/rename-together";
-import { dict, dictById, type Keyword } from "@model/data";
+import { dict, dictById, getIn, type Keyword } from "@model/data";
 import { mainOrder, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import "./delete-selection";
@@ -348,11 +348,12 @@ test("a heading that is deleted letter by letter and written anew is the same on
   expect(lost).toEqual([]);
 });
 
+const own = [5, "about EXT. PIER", "beat2"];
 test.each<readonly [string, string, readonly Keyword[], readonly unknown[]]>([
-  ["stays away from a line of action", "Rain.", [], ["NEW", ":action", undefined, undefined]],
-  ["comes back with it", "Rain.", [":scene"], ["NEW", ":scene", 5, "beat2"]],
-  ["comes back below a transition", "-CUT TO:", [], ["NEW", ":scene", 5, "beat2"]],
-])("the number of a heading that is deleted letter by letter %s", (_, above, kinds, expected) => {
+  ["stays away from a line of action", "Rain.", [], ["NEW", ":action"]],
+  ["comes back with it", "Rain.", [":scene"], ["NEW", ":scene", ...own]],
+  ["comes back below a transition", "-CUT TO:", [], ["NEW", ":scene", ...own]],
+])("what belongs to a heading that is deleted letter by letter %s", (_, above, kinds, expected) => {
   const at = editor({ ...kestrane, line: ":transition" }, SCENES.with(TARGET - 1, above));
   const [from, to] = [null, { base: 5 }].map((number) => dict<Field, unknown>([[":scene-number", number]]));
   at.system.dispatch(event(":set-fields", { "paragraph-id": "p2" as ParagraphId, from, to }));
@@ -361,8 +362,9 @@ test.each<readonly [string, string, readonly Keyword[], readonly unknown[]]>([
   for (const kind of kinds)
     at.system.dispatch(event(":paragraphs/set-kind", { "paragraph-id": "p2" as ParagraphId, kind }));
   at.press("E", "W");
-  const { content, kind, "scene-number": number, "beat-id": beat } = at.lines()[TARGET]!;
-  expect([content?.t, kind, number?.base, beat]).toEqual(expected);
+  const { content, kind, "scene-number": number, "beat-id": beat, ...others } = at.lines()[TARGET]!;
+  const found = [content?.t, kind, number?.base, getIn(others, [":synopsis"]), beat];
+  expect(found.filter((each) => each !== undefined)).toEqual(expected);
 });
 
 test("words that are typed at the top of a page stay there, with a line to themselves or without", () => {

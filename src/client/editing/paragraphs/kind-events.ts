@@ -17,7 +17,7 @@ import { caretEffects, focusedId, neighbourOf } from "../focus/focus-ops";
 import { offsetAfter, rangeIn } from "../focus/text-place";
 import { completionOps } from "./autocompleter";
 import { kindChoices } from "./kind-choices";
-import { numberBefore } from "./parting";
+import { fieldsBefore } from "./parting";
 import { hasColumns } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
 
@@ -85,9 +85,10 @@ function beatOps(state: State, paragraph: Paragraph, kind: Keyword): readonly Do
     : [];
 }
 
-function numberOps(state: State, paragraph: Paragraph, kind: Keyword): readonly DocumentOperation[] {
-  const number = kind === ":scene" && !paragraph["scene-number"] && numberBefore(state, paragraph);
-  return number ? [setFieldsOp(paragraph, [":scene-number", number])] : [];
+/** A heading that was removed and is made anew has again what it had. */
+function fieldOps(state: State, paragraph: Paragraph, kind: Keyword): readonly DocumentOperation[] {
+  const fields = kind === ":scene" ? fieldsBefore(state, paragraph) : [];
+  return fields.length > 0 ? [setFieldsOp(paragraph, ...fields)] : [];
 }
 
 /** A line of text that may be changed now. */
@@ -159,7 +160,7 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
             ...contentOps(id, change),
             ...otherFieldOps(paragraph, kind),
             ...beatOps(state, paragraph, kind),
-            ...numberOps(state, paragraph, kind),
+            ...fieldOps(state, paragraph, kind),
           ],
         }
       : undefined,

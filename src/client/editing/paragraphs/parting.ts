@@ -1,10 +1,9 @@
 // Where Enter parts a line, what belongs to it stays with its words: the newest steps tell which those are.
 import type { State } from "@client/core/state/state";
 import { newestNow } from "@client/core/state/undo-steps";
-import { equal, getIn, indexOfId, lookup } from "@model/data";
+import { equal, getIn, indexOfId, type Keyword, lookup } from "@model/data";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import {
-  type NumberRecord,
   type OrderPath,
   orderIds,
   orderParagraphs,
@@ -136,19 +135,24 @@ export function emptiedHeading(
   return isHeading && !paragraphById(state, id) ? id : undefined;
 }
 
-/** The number that a line had as a heading, before the writer removed that and began it anew. */
-export function numberBefore(state: State, { id }: Paragraph): NumberRecord | undefined {
-  const lines = state.edit?.history?.undos?.flatMap(({ change }) =>
+/** What a heading has beside its words and its card. */
+const sceneFields = [":scene-number", ":synopsis", ":script-day", ":breakdown-status"] as const;
+
+/** What a heading had before the writer removed it and began it anew. */
+export function fieldsBefore(state: State, paragraph: Paragraph): readonly (readonly [Keyword, unknown])[] {
+  const earlier = state.edit?.history?.undos?.flatMap(({ change }) =>
     change.flatMap(([kind, params]) =>
       kind === ":insert-paragraphs-after" || kind === ":remove-paragraphs-after"
-        ? params.paragraphs.filter((each) => each.id === id)
+        ? params.paragraphs.filter(({ id }) => id === paragraph.id)
         : [],
     ),
   );
-  // One that was cut and pasted has brought its own, which may have been taken away since.
-  if (!lines || lines.at(-1)?.["scene-number"]) return undefined;
-  const number = lines.findLast((each) => each["scene-number"])?.["scene-number"];
-  return number && !orderParagraphs(state).some((each) => equal(each["scene-number"], number))
-    ? number
-    : undefined;
+  const isTaken = (value: unknown) =>
+    orderParagraphs(state).some((each) => equal(each["scene-number"], value));
+  return sceneFields.flatMap((field) => {
+    const value = earlier?.map((each) => getIn(each, [field])).findLast((each) => each !== undefined);
+    // What was cleared since is there, and empty.
+    const isMissing = value && getIn(paragraph, [field]) === undefined;
+    return isMissing && !(field === ":scene-number" && isTaken(value)) ? [[field, value] as const] : [];
+  });
 }
