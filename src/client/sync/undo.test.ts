@@ -232,6 +232,20 @@ test("undo tells of what it takes back in a dialog that is closed, and takes not
   expect(undo()).toEqual(["", 1]);
 });
 
+test("an undo names the mode in which the step was made, once that is closed", () => {
+  const line = newParagraph(":production/shot");
+  const document = { paragraphs: dictById([line]), "paragraph-order": [] };
+  const edit = { "shot-list-mode": { "open?": true } };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+  const told = () => window.events().filter(([id]) => id === ":notifications/show").length;
+  window.dispatch(event(":change-content", { "paragraph-id": line.id, change: [{ p: 0, i: "Close" }] }));
+  for (const id of [":undo", ":redo"] as const) window.dispatch(event(id));
+  expect(told()).toBe(0);
+  window.system[":app-state"].value = setIn(window.state, [":edit", ":shot-list-mode", ":open?"], false);
+  for (const id of [":undo", ":redo"] as const) window.dispatch(event(id));
+  expect(told()).toBe(2);
+});
+
 test("what is typed after an undo is a step of its own", () => {
   const [one, other] = [newParagraph(":action"), newParagraph(":action")];
   const document = { paragraphs: dictById([one, other]), "paragraph-order": [one.id, other.id] };

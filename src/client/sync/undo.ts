@@ -3,14 +3,9 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isMergeTopic } from "@client/core/state/accessors";
+import { productionMode } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
-import {
-  growStepsWith,
-  type StackKey,
-  type UndoEntry,
-  undoPushOp,
-  type Workplace,
-} from "@client/core/state/undo-steps";
+import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { placeAfter } from "@client/editing/focus/text-place";
 import { equal } from "@model/data";
 import { undoneWithFootnotes } from "@model/notes/returning-footnotes";
@@ -62,8 +57,16 @@ function notUndone({ text }: HandlerContext, { beside }: UndoEntry, waits: boole
   });
 }
 
-/** Of a step in a dialog that is closed: nobody sees what has changed there. */
-const toldElsewhere = ({ text }: HandlerContext, { name }: Workplace, isUndo: boolean): AppEvent =>
+/** The closed dialog or mode in which the step was made: nobody sees what changes there. */
+function closedPlace({ state, text }: HandlerContext, { workplace, mode }: UndoEntry): string | undefined {
+  if (state.edit?.history?.workplace) return undefined;
+  if (workplace || !mode || mode === productionMode(state)) return workplace?.name;
+  return mode === ":breakdown-mode"
+    ? text("breakdown-mode", "Breakdown Mode")
+    : text("production/shot-list-mode", "Shot List Mode");
+}
+
+const toldElsewhere = ({ text }: HandlerContext, name: string, isUndo: boolean): AppEvent =>
   event(":notifications/show", {
     "notification-id": "undone-elsewhere",
     kind: ":info",
@@ -149,13 +152,14 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
     undoPushOp(other, {
       change: operations,
       view: entry.view,
+      mode: entry.mode,
       workplace: entry.workplace,
       "beside-page": before,
       also: entry.also,
     }),
   ];
-  const told =
-    entry.workplace && !workplace ? [toldElsewhere(context, entry.workplace, stack === ":undos")] : [];
+  const closed = closedPlace(context, entry);
+  const told = closed ? [toldElsewhere(context, closed, stack === ":undos")] : [];
   // The rows of a schedule are no text, so no caret goes to them.
   if (state.document?.schedule)
     return {

@@ -18,3 +18,11 @@ export function editorView(state: State): EditorView | undefined {
   if (!isUiToggled(state, ":outline/board?")) return ":script";
   return uiSetting(state, ":board-layout") === ":treatment" ? ":treatment" : ":board";
 }
+
+export type ProductionMode = ":breakdown-mode" | ":shot-list-mode";
+
+/** The open one. */
+export function productionMode({ edit }: State): ProductionMode | undefined {
+  if (edit?.["breakdown-mode"]?.["open?"]) return ":breakdown-mode";
+  return edit?.["shot-list-mode"]?.["open?"] ? ":shot-list-mode" : undefined;
+}

@@ -1,5 +1,6 @@
 import { query, question } from "../views/queries";
 import { pathQueries } from "../views/query-table/path-queries";
+import { productionMode } from "./editor-view";
 import type { State } from "./state";
 
 declare module "../views/queries" {
@@ -11,8 +12,7 @@ declare module "../views/queries" {
 }
 
 /** In the breakdown and the shot list, text is selected and tagged, but never changed. */
-export const isProductionModeOpen = ({ edit }: State): boolean =>
-  Boolean(edit?.["breakdown-mode"]?.["open?"] || edit?.["shot-list-mode"]?.["open?"]);
+export const isProductionModeOpen = (state: State): boolean => productionMode(state) !== undefined;
 
 pathQueries({
   ":breakdown-mode/open?": [":edit", ":breakdown-mode", ":open?"],

@@ -4,7 +4,7 @@ import { mainOrder } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
 import { grownStep, isTyping, isWriting, type OperationList } from "@model/operations/undoing/squash";
 import type { AppEvent } from "../loop/events";
-import { type EditorView, editorView } from "./editor-view";
+import { type EditorView, editorView, type ProductionMode, productionMode } from "./editor-view";
 import { setAt } from "./set-at";
 import type { State } from "./state";
 
@@ -17,6 +17,7 @@ export type UndoEntry = {
   readonly change: OperationList;
   /** Where the writer made it. */
   readonly view?: EditorView | undefined;
+  readonly mode?: ProductionMode | undefined;
   /** The dialog in which it was made. */
   readonly workplace?: Workplace | null | undefined;
   /** The caret before it, where that was in a note or a card. On the page it is known anyway. */
@@ -143,7 +144,7 @@ export function recordingOps(state: State, operations: OperationList, now: numbe
     workplace,
   } = state.edit?.history ?? {};
   const newest = undos.at(-1);
-  const place = { view: editorView(state), workplace };
+  const place = { view: editorView(state), mode: productionMode(state), workplace };
   const moves: PathOperation[] = [setAt([":edit", ":history", ":redos"], [])];
   if (joins) moves.push(setAt([":edit", ":history", ":joins-next?"], false));
 

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { ProductionMode } from "@client/core/state/editor-view";
 import { useApp, useQuery } from "@client/core/views/view";
 import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
@@ -8,8 +9,6 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { implies } from "@model/sharing/roles";
-
-import type { ProductionMode } from "./mode-events";
 
 const icons = { ":breakdown-mode": ":phosphor/tag", ":shot-list-mode": ":phosphor/camera" } as const;
 const menuFlag = ":nav-bar/production-mode";

@@ -7,6 +7,7 @@ import { mayAct } from "@client/core/records/rights";
 import { editedScript, findScript, type ProjectId, type ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
+import type { ProductionMode } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, getIn, lookup } from "@model/data";
@@ -22,8 +23,6 @@ import {
   modeOps,
   type ShotListMode,
 } from "./state";
-
-export type ProductionMode = ":breakdown-mode" | ":shot-list-mode";
 
 type Toggle = { readonly "open?"?: boolean; readonly "close?"?: boolean; readonly "keep-sidebar?"?: boolean };
 
