@@ -129,7 +129,8 @@ test("a writer changes name, address and password, turns on codes and signs in w
 
   const second = await product.open("/login");
   await signIn(second, "lovelace@example.com", "a new secret");
-  await second.getByLabel("One-time password").fill(app.code(1));
+  // As applications show it.
+  await second.getByLabel("One-time password").pressSequentially(app.code(1).replace(/^.../, "$& "));
   await press(second, "Enter");
   await isAt(second, /\/desk/);
 
