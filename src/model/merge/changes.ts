@@ -113,12 +113,12 @@ export type BranchChanges = {
 };
 
 /** A paragraph's fields of rich text. */
-export function textsOf(paragraph: Paragraph | undefined): ReadonlyMap<string, RichText> {
+export function textsOf(paragraph: Partial<Paragraph> | undefined): ReadonlyMap<string, RichText> {
   const fields: [string, unknown][] = Object.entries(paragraph ?? {});
   return new Map(fields.flatMap(([key, value]) => (isRichText(value) ? [[key, value] as const] : [])));
 }
 
-function seenMarks(value: RichText) {
+export function seenMarks(value: RichText) {
   const { ms = [] } = stripRevisionMarks(value);
   // Safe: the keys of marks.
   const keys = ms.flatMap(({ marks }) => Object.keys(marks)) as MarkKey[];

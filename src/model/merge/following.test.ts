@@ -511,3 +511,28 @@ test.each<[string, Edit, (state: HoldsOutline) => boolean, string]>([
     false,
   ]);
 });
+
+test("what a first copy has brought keeps its newer settings and tags when a copy of that copy is merged", () => {
+  const start = outline("One: A");
+  const card: Paragraph = { id: id("M"), kind: ":outline/beat", title: { t: "Gulls" }, color: "green" };
+  const line: Paragraph = { id: id("L"), kind: ":action", content: { t: "on A2" } };
+  const first = both(insert(beatsPath, card), insert(mainOrder, line));
+  const copied = after(start, first(start));
+  const set =
+    (name: "color" | "minute", value: unknown): Edit =>
+    (state) =>
+      setFieldOps(lookup(state.document?.paragraphs, card.id), `:${name}`, value);
+  const main = after(copied, both(set("color", "red"), set("minute", 5), tag("L"))(copied));
+  const second = after(copied, write("L", " x")(copied));
+  for (const action of [":keep", ":drop"] as const) {
+    const versions = { base: start.document!, main: main.document!, branch: second.document! };
+    const { kinds } = compareForMerge(versions);
+    const decisions = dict([...kinds].map(([each, kind]) => [[each, kind] as const, { action }]));
+    const merged = after(main, mergeOps(versions, decisions, accept));
+    expect(lookup(merged.document?.paragraphs, card.id)).toMatchObject({ color: "red", minute: 5 });
+    expect(lookup(merged.document?.paragraphs, line.id)?.content?.t).toBe(
+      action === ":keep" ? "on A2 x" : "on A2",
+    );
+    expect(tagsOf(merged, "L")).toEqual(["T"]);
+  }
+});

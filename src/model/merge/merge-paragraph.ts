@@ -16,7 +16,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyTextChange } from "@model/operations/text/text-change";
 import { transformTextOps } from "@model/operations/text/transform-text";
-import { readsAlike, textsOf } from "./changes";
+import { readsAlike, seenMarks, textsOf } from "./changes";
 import { type MergeAction, takesBranch } from "./decisions";
 
 /** Pages stay locked as they are in the main draft. Orders and acts are merged by themselves. */
@@ -74,9 +74,16 @@ function withChanges<Held>(main: Held, base: unknown, branch: unknown, keys: Ite
   return merged;
 }
 
+/**
+ * What a paragraph began with that an earlier copy has brought, and a copy of that has, too. Nobody knows it, so what only one
+ * side has counts as made there, and never as taken away by the other.
+ */
+export const unknownBase = (main: Paragraph): Partial<Paragraph> =>
+  Object.fromEntries([...textsOf(main)].map(([key, value]) => [key, { t: value.t, ms: seenMarks(value) }]));
+
 /** The main draft's paragraph with what the branch changed in it, unless that is discarded. */
 export function mergedParagraph(
-  base: Paragraph,
+  base: Partial<Paragraph>,
   main: Paragraph,
   branch: Paragraph,
   action: MergeAction | undefined,

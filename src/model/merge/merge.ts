@@ -44,7 +44,7 @@ import { dualReplacements } from "./duals";
 import { keepLinks } from "./links";
 import { mainSeams, wentAcross } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
-import { mergedParagraph } from "./merge-paragraph";
+import { mergedParagraph, unknownBase } from "./merge-paragraph";
 import { withNames } from "./names";
 import { strayedFromPage, unlockingOps } from "./page-locks";
 import { cardsPath, markedWith, type Order, ownerOf, placesIn } from "./places";
@@ -73,7 +73,7 @@ function* mergedParagraphs(
       // What main joined to it returns as a line of its own.
       const isParted = takesBranch(action) && hosts.has(id);
       const apart = isParted ? { ...theirs, ...Object.fromEntries(textsOf(before)) } : theirs;
-      merged.set(id, mergedParagraph(before ?? theirs, apart, own, action, isDiscarded));
+      merged.set(id, mergedParagraph(before ?? unknownBase(theirs), apart, own, action, isDiscarded));
     } else if (inBranch.has(id)) {
       // It may come back without what the branch wrote in it.
       const old = before ?? own;
