@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
-import { beatsPath } from "@model/outline/cards";
+import { beatsPath, cardPath } from "@model/outline/cards";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
@@ -50,6 +50,8 @@ beforeAll(async () => {
     ),
   );
   await writer.edit(draft, inserting(childOrder(notes[50]!.id), lines));
+  const characters = many(60, (k) => titled(":outline/character", `Person ${k}`));
+  await writer.edit(draft, inserting(cardPath(characters[0]!), characters));
   await writer.client.connected();
   for (let k = 0; k < 40; k++) {
     const comment = { id: randomUUID(), topic: [":drafts", draft], content: { t: `Remark ${k}` } };
@@ -154,6 +156,9 @@ test("the comments, the notes, a long one of them and the stash stand where they
   await tab("Stash");
   const isStashBack = await readTo(page, "#sidebar-stash .windowed-list", "Cut 25");
   await tab("Elements");
+  const areElementsBack = await readTo(page, "#sidebar-right-panel", "Person 40");
   await tab("Stash");
   await isStashBack();
+  await tab("Elements");
+  await areElementsBack();
 });

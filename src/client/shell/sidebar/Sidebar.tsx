@@ -4,6 +4,7 @@ import { keepCaret } from "@client/core/window/leaving";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { CountBubble } from "@client/ui/displays/small-views";
 import { usePresence } from "@client/ui/instance";
+import { useKeptPlace, usePlaceName } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import { type Keyword, nameOf } from "@model/data";
 import {
@@ -165,6 +166,7 @@ function Panel({ side, sidebar, isFloating }: SideProps) {
   // The content fades with its panel, and costs nothing once that is away.
   const { isPresent } = usePresence(isVisible, 300);
   const Content = mode?.view ?? (active && sidebarTabs.get(active)?.view);
+  const place = useKeptPlace(usePlaceName(`${side} ${active}`));
   return (
     <div className={classes("sidebar-panel", !isVisible && "is-hidden")} inert={!isVisible}>
       {mode && <h2 className="sidebar-title truncate">{mode.title(text)}</h2>}
@@ -173,6 +175,9 @@ function Panel({ side, sidebar, isFloating }: SideProps) {
       {isPresent && Content && (
         // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does what a click on the empty ground does
         <div
+          key={mode ? sidebar.mode : active}
+          // A mode begins with what it is entered for.
+          ref={mode ? undefined : place}
           id={`${side}-panel`}
           role="tabpanel"
           aria-labelledby={!mode && active ? tabElementId(active) : undefined}
