@@ -479,6 +479,20 @@ test.each([
   expect(orderParagraphs(at.system.state).map((line) => line["beat-id"] ?? null)).toEqual(beats);
 });
 
+test("the number and the synopsis of a heading that becomes a transition go to the heading below", () => {
+  const own = { "scene-number": { base: 5 }, synopsis: "Gulls." };
+  for (const [script, below] of [
+    ["scene:CUT TO^", [own]],
+    ["scene:CUT TO^|scene:", [own, {}]],
+  ] as const) {
+    const at = editor(script, { fields: below });
+    at.run(colon(at));
+    const [transition, heading, ...others] = orderParagraphs(at.system.state);
+    expect([transition, others]).toMatchObject([{ kind: ":transition", "scene-number": null }, []]);
+    expect(heading).toMatchObject(own);
+  }
+});
+
 test("two speeches come apart with their marks, and an empty pair leaves a line to type in", () => {
   const content: RichText = { t: "Go\n    (low)\nnow", ms: [{ start: 8, end: 11, marks: { b: true } }] };
   const at = editor("dual:^", { fields: [{ character: { t: "A" }, content }] });

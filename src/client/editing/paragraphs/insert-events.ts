@@ -6,7 +6,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges, isUiToggled, paragraphSceneId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { equal, getIn, InvariantError, values } from "@model/data";
+import { equal, getIn, InvariantError, nameOf, values } from "@model/data";
 import { listKinds, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { nameKey } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -26,7 +26,7 @@ import { nameAfterTitle } from "../document-name";
 import { caretEffects, changeTextCommand, fieldFor, neighbourOf, neighbourOnPage } from "../focus/focus-ops";
 import { defaultKind, isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
-import { emptiedHeading, isTypedInFront, partedAgain } from "./parting";
+import { emptiedHeading, isTypedInFront, partedAgain, sceneFields } from "./parting";
 import { isPlannedScene } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
 
@@ -320,19 +320,29 @@ handle(":change-to-transition", ({ state }, { "paragraph-id": id, "order-path": 
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
   const change = [{ p: offset, i: sign }];
-  // A card on a heading stands for its scene, which begins below now.
+  // What a heading has beside its words is its scene's, which begins below now.
   const beat = isPlannedScene(paragraph) ? paragraph["beat-id"] : undefined;
   const below = neighbourOnPage(state, path, id, ":down");
   // What is typed on would go into a written heading.
   const isFree = below?.kind === ":scene" && !below.content?.t && !(beat && below["beat-id"]);
   const heading = isFree ? below : undefined;
+  const own = sceneFields.flatMap((field) => {
+    const value = paragraph.kind === ":scene" && getIn(paragraph, [field]);
+    return value && !getIn(heading, [field]) ? [[field, value] as const] : [];
+  });
   return mergeEffects(
     {
       // An edit of its own, so that undo can take back the change of kind and keep the sign.
       "dispatch-first": [event(":change-content", { "paragraph-id": id, change })],
       "document-ops": [
-        setFieldsOp(paragraph, [":kind", ":transition"], ...(beat ? [[":beat-id", null] as const] : [])),
+        setFieldsOp(
+          paragraph,
+          [":kind", ":transition"],
+          ...(beat ? [[":beat-id", null] as const] : []),
+          ...own.map(([field]) => [field, null] as const),
+        ),
         ...(beat && heading ? [setFieldsOp(heading, [":beat-id", beat])] : []),
+        ...(own.length > 0 && heading ? [setFieldsOp(heading, ...own)] : []),
       ],
       "send-commands": [changeTextCommand(id, undefined, change)],
     },
@@ -340,7 +350,12 @@ handle(":change-to-transition", ({ state }, { "paragraph-id": id, "order-path": 
       ? caretEffects(state, path, heading.id, { offset: 0 })
       : insertParagraphsAfter(state, {
           "after-paragraph-id": id,
-          paragraphs: [newParagraph(":scene", beat ? { "beat-id": beat, "auto-added?": true } : {})],
+          paragraphs: [
+            newParagraph(":scene", {
+              ...(beat && { "beat-id": beat, "auto-added?": true }),
+              ...Object.fromEntries(own.map(([field, value]) => [nameOf(field), value])),
+            }),
+          ],
           path,
           "focus-offset": 0,
         }),

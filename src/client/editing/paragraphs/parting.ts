@@ -136,7 +136,7 @@ export function emptiedHeading(
 }
 
 /** What a heading has beside its words and its card. */
-const sceneFields = [":scene-number", ":synopsis", ":script-day", ":breakdown-status"] as const;
+export const sceneFields = [":scene-number", ":synopsis", ":script-day", ":breakdown-status"] as const;
 
 /** What a heading had before the writer removed it and began it anew. */
 export function fieldsBefore(state: State, paragraph: Paragraph): readonly (readonly [Keyword, unknown])[] {
