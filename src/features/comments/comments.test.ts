@@ -251,7 +251,7 @@ test.each([
 
 test("half a comment and an answer come back with their draft, and not once they are sent", () => {
   const storage = openLocalStorage(memoryStore(), memoryStore());
-  const run = ["storage", "comments/find-unfinished"];
+  const run = ["storage", "comments/find-unfinished", "comments/move-unfinished"];
   const open = () => {
     const { state } = draftWith(stored("root"));
     const window = testSystem({ state, run, given: { ":editor.system/storage": storage } });
@@ -266,6 +266,11 @@ test("half a comment and an answer come back with their draft, and not once they
   // What is sent from another window takes nothing from this one.
   other.dispatch(event(":comments/set-new-content", { "paragraph-id": "b", content: { t: "Who" } }));
   other.dispatch(event(":comments/submit", { "paragraph-id": "b" }));
+
+  // A merge takes them from the copy to the main draft.
+  other.dispatch(event(":comments/take-unfinished", { from: "d", to: "main" }));
+  expect(commentsOf(open().state)["new-comment"]).toBeUndefined();
+  other.dispatch(event(":comments/take-unfinished", { from: "main", to: "d" }));
 
   const second = open();
   const { "new-comment": written, replies } = commentsOf(second.state);

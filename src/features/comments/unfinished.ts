@@ -6,6 +6,7 @@ import type { State } from "@client/core/state/state";
 import { unfinishedCommentPrefix } from "@client/core/storage/local-storage";
 import { isBlankComment } from "@model/comments/records";
 import { dict, entries, merge, put, values } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { chatOf, chatOps } from "./chat/state";
 import { recalculate } from "./composer/write-events";
@@ -22,6 +23,8 @@ declare module "@client/core/loop/events" {
     /** Follows the opening of a draft's comments. */
     ":comments/find-unfinished": null;
     ":comments/unfinished-found": { readonly found: Unfinished };
+    /** A merge closes the copy, and its writer goes on in the main draft. */
+    ":comments/take-unfinished": { readonly from: DraftId; readonly to: DraftId };
     /** The writer loses the draft, or only what these texts were for, and will not find them there again. */
     ":comments/hand-back-unfinished": { readonly contents?: readonly (RichText | undefined)[] } | null;
   }
@@ -31,6 +34,8 @@ declare module "@client/core/loop/effects" {
   interface Effects {
     /** Reads what was kept under a key. */
     readonly "comments/find-unfinished"?: string;
+    /** Moves it from one key to another. */
+    readonly "comments/move-unfinished"?: readonly [from: string, to: string];
   }
 }
 
@@ -39,9 +44,12 @@ const unfinishedOf = (state: State): Unfinished => {
   return { "new-comment": written, rows, editing, replies, chat: chatOf(state).draft };
 };
 
+const keyOf = (state: State, draftId: DraftId | undefined, reviewId = "") =>
+  `${unfinishedCommentPrefix}${state["current-account"]?.id}/${draftId}/${reviewId}`;
+
 function storageKey(state: State): string {
-  const { "draft-id": draftId, "review-id": reviewId = "" } = commentsOf(state);
-  return `${unfinishedCommentPrefix}${state["current-account"]?.id}/${draftId}/${reviewId}`;
+  const { "draft-id": draftId, "review-id": reviewId } = commentsOf(state);
+  return keyOf(state, draftId, reviewId);
 }
 
 type Kept = {
@@ -101,6 +109,18 @@ effect("comments/find-unfinished", (key, system) => {
     system.dispatch(event(":comments/unfinished-found", { found }));
     // What returns to its field is kept anew, and a changed comment comes in a notice, once.
     if (at === key || found.editing) storage.clear(at);
+  }
+});
+
+handle(":comments/take-unfinished", ({ state }, { from, to }) => ({
+  "comments/move-unfinished": [keyOf(state, from), keyOf(state, to)],
+}));
+
+effect("comments/move-unfinished", ([from, to], system) => {
+  const storage = system[":editor.system/storage"];
+  for (const [at, value] of storage.under(`${from}/`)) {
+    storage.clear(at);
+    storage.write(to + at.slice(from.length), value);
   }
 });
 

@@ -1,5 +1,6 @@
 // From "Merge into Main" to the service's answer.
 
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { type Transition, topic } from "@client/core/routes/topics";
 import { isChannelConnected, isUiToggled } from "@client/core/state/accessors";
@@ -97,7 +98,7 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
     "disappear-after": 3000,
   });
   const next = leaves && afterMerge(context, id, mainId);
-  // In the main draft one goes on at the same word.
+  // In the main draft one goes on at the same word, and with the same half remark.
   const caret = lookup(state["kept-carets"], id);
   return {
     "apply-ops": [
@@ -105,9 +106,13 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
       ...(leaves && caret ? [setAt([":kept-carets", mainId], { ...caret, "draft-id": mainId })] : []),
     ],
     // Another window may show the main draft, and tells it.
-    ...(next
-      ? { "dispatch-first": [event(":transition", { ...next, dispatch: [...(next.dispatch ?? []), done] })] }
-      : { dispatch: [done] }),
+    "dispatch-first": eventList(
+      mainId &&
+        lookup(state["draft-infos"], mainId) &&
+        event(":comments/take-unfinished", { from: id, to: mainId }),
+      next && event(":transition", { ...next, dispatch: [...(next.dispatch ?? []), done] }),
+    ),
+    dispatch: next ? [] : [done],
   };
 });
 
