@@ -5,7 +5,6 @@ import { WindowedList } from "@client/ui/lists/WindowedList";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
-import { pageOf } from "@model/document/analysis/analysis-readers";
 import { emptyRichText, markSegments } from "@model/document/rich-text";
 import { comparedBase, markedParagraph, type Subdoc, type SubdocId } from "@model/merge/comparison";
 import type { Decisions } from "@model/merge/decisions";
@@ -63,9 +62,8 @@ const HunkRow = memo(function HunkRow({
 }) {
   const { dispatch, text } = useApp();
   const { kind, "first-paragraph-id": id } = hunk;
-  const analysis = useQuery(":analysis");
+  const page = useQuery(":analysis/page-label", id);
   const mayDecide = useQuery(":write-access?");
-  const page = analysis?.sections ? pageOf(analysis, id) : undefined;
   const { label, tone } = verdictOf(text, hunk);
   const kinds = {
     ":insert": text("merge/added-line", "added"),
@@ -105,7 +103,7 @@ const HunkRow = memo(function HunkRow({
         onBlur={unhighlight}
       >
         <b>
-          {page !== undefined && `${text("merge/page", "P.")} ${page + 1} `}
+          {page && `${text("merge/page", "P.")} ${page} `}
           <span>{label}</span>
         </b>
         <span>
