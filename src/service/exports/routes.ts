@@ -1,10 +1,11 @@
-import { dictById } from "@model/data";
-import { newestFirst, revisionRange } from "@model/snapshots/snapshots";
+import { revisionRange } from "@model/snapshots/snapshots";
 import { writeAuditLog } from "@service/audit-log/write";
+import type { Draft } from "@service/drafts/records";
 import { hourlyLimit } from "@service/requests/limits";
 import { type HttpRequest, serveRoute } from "@service/requests/registry";
 import { type Fields, fieldsOf, refused, requiredId } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
+import { coloredSnapshots } from "@service/snapshots/index";
 import { buildExport, buildSides, type SceneReference, type Version } from "./build-export";
 import { checkedRequest } from "./checked-request";
 import { keepExport } from "./kept-exports";
@@ -21,7 +22,10 @@ export function sceneReferences({ scenes }: Fields): readonly SceneReference[] {
   }));
 }
 
-function serveExport(path: string, versionOf: (request: HttpRequest) => Omit<Version, "draft-id">): void {
+function serveExport(
+  path: string,
+  versionOf: (request: HttpRequest, draft: Draft) => Omit<Version, "draft-id">,
+): void {
   serveRoute(`POST /drafts/:draft${path}/export`, async (request) => {
     const { account, store, named } = request;
     if (!account) throw refused("Please sign in.");
@@ -30,10 +34,11 @@ function serveExport(path: string, versionOf: (request: HttpRequest) => Omit<Ver
     const settings = checkedRequest(fields);
     if (!mayExport(account.id))
       throw refused("There have been many exports in the last hour. Please go on later.");
+    const version = { ...versionOf(request, draft), "draft-id": draft.id };
     const file =
       settings["export-area"] === "schedule-scenes-sides" && fields["scenes"]
         ? await buildSides(request, account.id, sceneReferences(fields), settings)
-        : await buildExport(request, account.id, { ...versionOf(request), "draft-id": draft.id }, settings);
+        : await buildExport(request, account.id, version, settings);
     const { title, ext, missing } = file;
     writeAuditLog(request, {
       action: "export",
@@ -54,7 +59,10 @@ serveExport("/snapshots/:shown/compare/:base", ({ named }) => ({
   "base-id": named["base"],
 }));
 
-serveExport("/revisions/:shown", ({ named: { draft, shown = "" }, store }) => {
-  const snapshots = newestFirst(dictById(store.find(":snapshots", "draft-id", draft)));
-  return { "snapshot-id": shown, "base-id": revisionRange(snapshots, shown).at(-1)?.id };
+serveExport("/revisions/:shown", (request, draft) => {
+  const { shown = "" } = request.named;
+  return {
+    "snapshot-id": shown,
+    "base-id": revisionRange(coloredSnapshots(request, draft), shown).at(-1)?.id,
+  };
 });
