@@ -54,10 +54,11 @@ test("only the open draft's being archived leads to the main draft, and only tho
     const waiting = app.effects.filter(([name]) => name === "after-typing");
     for (const [, then] of waiting) app.dispatch(then as AppEvent);
     const ran = (id: string) => app.events().flatMap(([name, payload]) => (name === id ? [payload] : []));
-    return [ran(":transition"), ran(":notifications/show").length];
+    const handedBack = ran(":comments/hand-back-unfinished").length;
+    return [ran(":transition"), handedBack, ran(":notifications/show").length];
   };
-  expect(left("main", "copy")).toMatchObject([[{ topic: [":drafts", "main"] }], 0]);
-  expect(left("copy")).toEqual([[], 1]);
+  expect(left("main", "copy")).toMatchObject([[{ topic: [":drafts", "main"] }], 1, 0]);
+  expect(left("copy")).toEqual([[], 0, 1]);
 });
 
 test("a failure on a draft that was left doesn't touch the open one", () => {

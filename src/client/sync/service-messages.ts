@@ -154,6 +154,7 @@ handle(":drafts/leave-archived", ({ state, text }, archived) => {
   const next = mainId ? topic(":drafts", mainId) : topic(":desk");
   return {
     "leave-field": true,
+    "dispatch-first": [event(":comments/hand-back-unfinished")],
     "dispatch-after": [event(":transition", { topic: next, "leaves?": true, dispatch: told })],
   };
 });
