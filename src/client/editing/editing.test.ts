@@ -539,6 +539,19 @@ test("another wording of a dual dialogue goes to the words of its speech, and no
   expect(holders.map(({ content }) => content?.t)).toEqual(["Stay"]);
 });
 
+test("the alternate of an alternate stands beside it, and the caret stays", () => {
+  const at = editor("dialogue:Stay^");
+  at.run(event(":alts/create", { "paragraph-id": id(0), content: { t: "Go" }, "focus-alt?": true }));
+  const written = at.system.state.edit?.selection?.["focus-id"];
+  at.run(event(":alts/create", { "paragraph-id": written! }));
+  const alternates = orderParagraphs(at.system.state, childOrder(id(0), ":alts"));
+  expect(alternates.map((each) => [each.content?.t, each["parent-id"]])).toEqual([
+    ["Go", id(0)],
+    ["Go", id(0)],
+  ]);
+  expect(at.system.state.edit?.selection?.["focus-id"]).toBe(written);
+});
+
 describe("a co-writer's edit", () => {
   const remote = { "remote?": true };
   const paragraph = (at: Editor, index: number) => paragraphById(at.system.state, id(index))!;

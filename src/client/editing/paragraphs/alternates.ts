@@ -22,16 +22,18 @@ handle(":alts/create", ({ state, text }, payload) => {
   const paragraph = paragraphById(state, id);
   // Whoever chooses a wording in a panel sees whose it is; a key may mean a line and meet a card.
   if (!paragraph || !(content || isOpenLine(state, paragraph))) return;
+  // That of an alternate stands beside it, since the panel shows none below one.
+  const line = (paragraph["alt?"] && paragraphById(state, paragraph["parent-id"])) || paragraph;
   const source = payload.version?.kind === paragraph.kind ? payload.version : paragraph;
   const texts = richTextKeys(paragraph).map((key) => [key, source[key] ?? emptyRichText] as const);
   const alternate = newParagraph(paragraph.kind, {
     ...Object.fromEntries(texts),
     content: content ?? paragraph.content ?? emptyRichText,
     "alt?": true,
-    "parent-id": id,
+    "parent-id": line.id,
     ...(pattern !== undefined && { pattern, "pattern-data": data }),
   });
-  const path = childOrder(id, ":alts");
+  const path = childOrder(line.id, ":alts");
   // The caret stays where it is in the paragraph, or comes back there from one of its alternates.
   const left = state.edit?.selection?.["on-page"];
   const focus = payload["focus-alt?"]
@@ -42,10 +44,10 @@ handle(":alts/create", ({ state, text }, payload) => {
   return {
     "dispatch-first": [
       event(":insert-paragraphs-after", {
-        "paragraph-id": id,
+        "paragraph-id": line.id,
         path,
         field: ":alts",
-        "after-paragraph-id": (content && !payload["first?"] && paragraph.alts?.at(-1)) || null,
+        "after-paragraph-id": (content && !payload["first?"] && line.alts?.at(-1)) || null,
         paragraphs: [alternate],
         "dismissed?": true,
       }),
