@@ -8,7 +8,7 @@ import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
 import { commentFieldId } from "@client/richtext/editor/input-handlers";
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { commentContexts, highlightCopy } from "@model/comments/records";
-import { dictById, lookup, type Path, setIn, setOf, size, values } from "@model/data";
+import { dict, dictById, lookup, type Path, setIn, setOf, size, values } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { CommentFilter } from "./state";
 import { commentById, commentsOf, indexEntryOf, replyPath } from "./state";
@@ -251,7 +251,7 @@ test.each([
 
 test("half a comment and an answer come back with their draft, and not once they are sent", () => {
   const storage = openLocalStorage(memoryStore(), memoryStore());
-  const run = ["storage", "comments/find-unfinished", "comments/move-unfinished"];
+  const run = ["storage", "comments/find-unfinished", "comments/move-unfinished", "comments/take-from-guest"];
   const open = () => {
     const { state } = draftWith(stored("root"));
     const window = testSystem({ state, run, given: { ":editor.system/storage": storage } });
@@ -271,6 +271,18 @@ test("half a comment and an answer come back with their draft, and not once they
   other.dispatch(event(":comments/take-unfinished", { from: "d", to: "main" }));
   expect(commentsOf(open().state)["new-comment"]).toBeUndefined();
   other.dispatch(event(":comments/take-unfinished", { from: "main", to: "d" }));
+
+  // Who wrote as a guest and has an account now finds them, too.
+  storage.writeLocal("guest-account-tokens", dict([["ada", "token"]]));
+  const member = testSystem({
+    state: setIn(first.state, [":current-account", ":id"], "bea"),
+    run,
+    given: { ":editor.system/storage": storage },
+  });
+  member.dispatch(event(":comments/take-from-guest", { token: "token" }));
+  expect(storage.keys().filter((key) => key.startsWith("unfinished-comment/bea/d/"))).toHaveLength(2);
+  storage.writeLocal("guest-account-tokens", dict([["bea", "token"]]));
+  other.dispatch(event(":comments/take-from-guest", { token: "token" }));
 
   const second = open();
   const { "new-comment": written, replies } = commentsOf(second.state);

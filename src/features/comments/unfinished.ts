@@ -3,9 +3,9 @@ import { effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { followState } from "@client/core/loop/state-followers";
 import type { State } from "@client/core/state/state";
-import { unfinishedCommentPrefix } from "@client/core/storage/local-storage";
+import { type LocalStorage, unfinishedCommentPrefix } from "@client/core/storage/local-storage";
 import { isBlankComment } from "@model/comments/records";
-import { dict, entries, merge, put, values } from "@model/data";
+import { type Dict, dict, entries, merge, put, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { chatOf, chatOps } from "./chat/state";
@@ -25,6 +25,8 @@ declare module "@client/core/loop/events" {
     ":comments/unfinished-found": { readonly found: Unfinished };
     /** A merge closes the copy, and its writer goes on in the main draft. */
     ":comments/take-unfinished": { readonly from: DraftId; readonly to: DraftId };
+    /** The account takes the place of the guest whom this token let in. */
+    ":comments/take-from-guest": { readonly token: string };
     /** The writer loses the draft, or only what these texts were for, and will not find them there again. */
     ":comments/hand-back-unfinished": { readonly contents?: readonly (RichText | undefined)[] } | null;
   }
@@ -36,6 +38,7 @@ declare module "@client/core/loop/effects" {
     readonly "comments/find-unfinished"?: string;
     /** Moves it from one key to another. */
     readonly "comments/move-unfinished"?: readonly [from: string, to: string];
+    readonly "comments/take-from-guest"?: { readonly token: string; readonly to: string };
   }
 }
 
@@ -116,12 +119,25 @@ handle(":comments/take-unfinished", ({ state }, { from, to }) => ({
   "comments/move-unfinished": [keyOf(state, from), keyOf(state, to)],
 }));
 
-effect("comments/move-unfinished", ([from, to], system) => {
-  const storage = system[":editor.system/storage"];
+function move(storage: LocalStorage, from: string, to: string): void {
   for (const [at, value] of storage.under(`${from}/`)) {
     storage.clear(at);
     storage.write(to + at.slice(from.length), value);
   }
+}
+
+effect("comments/move-unfinished", ([from, to], system) => move(system[":editor.system/storage"], from, to));
+
+handle(":comments/take-from-guest", ({ state }, { token }) => ({
+  "comments/take-from-guest": { token, to: `${unfinishedCommentPrefix}${state["current-account"]?.id}` },
+}));
+
+effect("comments/take-from-guest", ({ token, to }, system) => {
+  const storage = system[":editor.system/storage"];
+  // Safe: only a guest's login writes it.
+  const tokens = storage.readLocal("guest-account-tokens") as Dict<string, string> | null;
+  for (const [guestId, own] of tokens ? entries(tokens) : [])
+    if (own === token) move(storage, unfinishedCommentPrefix + guestId, to);
 });
 
 handle(":comments/unfinished-found", ({ state, text }, { found }) => {

@@ -29,7 +29,7 @@ declare module "@client/core/loop/events" {
     /** By its token, or by its id when it was sent to this account. Its status key has the same. */
     ":invitations/accept": Named;
     /** The service adds both; the draft is the one to open, for a copy the new one. */
-    ":invitations/accepted": { readonly id?: string; readonly "draft-id"?: string };
+    ":invitations/accepted": { readonly id?: string; readonly "draft-id"?: string; readonly token?: string };
     ":invitations/decline": { readonly id: string };
   }
 }
@@ -101,13 +101,13 @@ handle(":invitations/accept", (context, named) => ({
     {
       action: action(":invitations/accept", named),
       key: [":invitations/accept", "token" in named ? named.token : named.id],
-      then: event(":invitations/accepted", {}),
+      then: event(":invitations/accepted", "token" in named ? { token: named.token } : {}),
       ...failureNotice(context),
     },
   ],
 }));
 
-handle(":invitations/accepted", ({ state, now, text }, { id = "", "draft-id": draftId }) => {
+handle(":invitations/accepted", ({ state, now, text }, { id = "", "draft-id": draftId, token }) => {
   const path = [":invitations", id];
   const invitation = getIn(state, path) as Invitation | undefined;
   if (!invitation) return undefined;
@@ -122,6 +122,7 @@ handle(":invitations/accepted", ({ state, now, text }, { id = "", "draft-id": dr
       ...(invitation.info["board?"] ? [setAt([":entry-state", ":view"], ":board")] : []),
     ],
     "cache-write": { content: dict([[path, accepted]]) },
+    "dispatch-first": token ? [event(":comments/take-from-guest", { token })] : [],
     dispatch: [
       event(":transition", { topic: invitedTopic(invitation, draftId), "leaves?": true, then }),
       event(":desk/fetch", { "force?": true }),

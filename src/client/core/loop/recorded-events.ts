@@ -73,6 +73,8 @@ const redacted: ReadonlySet<string> = new Set<EventId>([
   ":backend/comments",
   ":comments/fetched",
   ":comments/unsent-found",
+  ":comments/unfinished-found",
+  ":comments/hand-back-unfinished",
   ":schedule.call-sheet/unsent-found",
   ":schedule.call-sheet/templates-changed",
   ":schedule.call-sheet/template-created",
