@@ -154,6 +154,17 @@ test("an export's options are kept for the script that was exported, and a dialo
   expect(app.state.edit?.["doc-menu"]?.["export-open?"]).toBe(true);
 });
 
+test.each([":scripts/export", ":scripts/export-cards", ":scripts/export-comments"] as const)(
+  "the dialog in which %s was begun closes with its file",
+  async (id) => {
+    const { app, answer } = open(stateIn(draft("a"), { app: "kestranepro" }));
+    app.dispatch(event(":export-dialog/toggle"));
+    app.dispatch(event(id));
+    await answer({ title: "A", ext: "pdf", url: "http://x.example/a.pdf" });
+    expect(app.state.edit?.["doc-menu"]?.["export-open?"]).toBe(false);
+  },
+);
+
 const picture = event(":cards/upload-character-pic", {
   "paragraph-id": "card-a" as ParagraphId,
   file: new File(["x"], "x.png", { type: "image/png" }),

@@ -182,18 +182,21 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
   return serviceExport(state, exportAddress(state, topic), request, isBeside ? undefined : form);
 }
 
-handle(":scripts/export", (context, payload) => {
+/** The dialog in which it was begun closes with it. */
+function beginExport(context: HandlerContext, payload?: Events[":scripts/export"]): Effects | undefined {
   const effects = startExport(context, payload ?? {});
   if (!effects || payload?.["sync-topic"]) return effects;
   const isBegunThere = setAt([":edit", ":doc-menu", ":export-begun?"], isDialogOpen(context.state));
   return mergeEffects(effects, { "apply-ops": [isBegunThere] });
-});
+}
+
+handle(":scripts/export", beginExport);
 
 handle(":scripts/export-cards", (context, payload) =>
-  startExport(context, { format: ":treatment", "treatment-export-format": payload?.format ?? ":pdf" }),
+  beginExport(context, { format: ":treatment", "treatment-export-format": payload?.format ?? ":pdf" }),
 );
 
-handle(":scripts/export-comments", (context) => startExport(context, { format: ":comments" }));
+handle(":scripts/export-comments", (context) => beginExport(context, { format: ":comments" }));
 
 // The desk knows a script by its record only.
 handle(":scripts/desk-export", ({ state }, { "script-id": scriptId }) => {
