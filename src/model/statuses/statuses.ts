@@ -133,14 +133,17 @@ export type CurrentStatus = {
 };
 
 /** The people as they stand now, changed as a writer has changed those that were there when they began. */
-export const joinedPeople = (
+export function joinedPeople(
   present: readonly string[],
   from: readonly string[],
   chosen: readonly string[],
-): readonly string[] => [
-  ...present.filter((person) => chosen.includes(person) || !from.includes(person)),
-  ...chosen.filter((person) => !from.includes(person) && !present.includes(person)),
-];
+): readonly string[] {
+  const [there, known, wanted] = [new Set(present), new Set(from), new Set(chosen)];
+  return [
+    ...present.filter((person) => wanted.has(person) || !known.has(person)),
+    ...chosen.filter((person) => !known.has(person) && !there.has(person)),
+  ];
+}
 
 /** One change in a script's status history. */
 export type StatusChange = CurrentStatus & {

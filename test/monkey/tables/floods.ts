@@ -41,6 +41,10 @@ const notifications = () => ({ "notification-ids": many(6000, () => randomUUID()
 const heaviest: Readonly<Record<Keyword, (world: LongWorld) => Payload>> = {
   ":account/update-settings": () => ({ changes: many(60_000, (k) => ({ p: [`:k${k}`], v: 1 })) }),
   ":scripts/update": () => ({ "info-changes": dict(many(9000, (k) => [`:key-${k}`, 1] as const)) }),
+  ":scripts/set-status": () => ({
+    assigned: many(30_000, () => "a"),
+    "assigned-from": many(30_000, () => "b"),
+  }),
   ":notifications/mark-seen": notifications,
   ":notifications/archive": notifications,
   ":reviews/create": (world) => ({

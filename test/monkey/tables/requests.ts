@@ -62,6 +62,8 @@ export async function worldOf(ada: TestClient, eve: TestClient): Promise<World> 
   const series = thenOf(await eve.mutate(":projects/create", { name: "Season", kind: ":bible" }));
   const season = await eve.ask([":projects", series["project-id"]]);
   const outline = (await eve.ask([":scripts", season["bible-id"]]))["master-id"];
+  const { script: episode } = await newScript(eve, series);
+  await eve.mutate(":scripts/update", { "script-id": episode, "info-changes": { episode: 1 } });
 
   const token = await tokenOfReview();
   const own = (): Record<Keyword, Payload> => ({
@@ -72,6 +74,7 @@ export async function worldOf(ada: TestClient, eve: TestClient): Promise<World> 
     ":comments/update-tag": { changes: { label: randomUUID(), color: "red" } },
     ":drafts/toggle-archived": { "draft-id": ids["branch-id"] },
     ":folders/move": { "parent-id": undefined },
+    ":journal/note-day": { date: new Date().toISOString().slice(0, 10) },
     ":production/add-tag": { "tag-id": randomUUID(), "info-changes": { label: "x", color: ":red" } },
     ":production/move-tag": { "tag-id": first, "after-id": second },
     ":production/set-tag-shortcut": { "tag-id": first, "shortcut-key": "q" },
@@ -84,6 +87,8 @@ export async function worldOf(ada: TestClient, eve: TestClient): Promise<World> 
     ":schedule.call-sheet/rename-template": sheet,
     ":schedule.sync/publish": { "add-strips-target": { kind: ":new" }, "snapshot-description": "x" },
     ":scripts.new/create-episodes": { topic: [":drafts", outline], "draft-id": outline },
+    ":scripts/set-episode-order": { topic: [":drafts", outline], known: [episode], order: [episode] },
+    ":scripts/set-status": { step: null, deadline: null, assigned: [], "assigned-from": [] },
     ":status/add": { "status-id": ":status-1" },
     ":templates/new-format": { format: {}, info: {} },
   });
