@@ -49,10 +49,10 @@ const row = (id: ParagraphId) => `#nav-outline-${id}`;
 
 const otherVersion = "22222222-2222-4222-8222-222222222222";
 
-/** Behind the first line of the script. */
+/** Behind the second line of the script, which may be a heading by then. */
 async function pasteElsewhere(hands: Hands): Promise<void> {
-  const [first] = await scenes(hands);
-  await hands.goTo({ id: first![1]! }, 0);
+  const [, second] = await hands.lines();
+  await hands.goTo({ id: second!.id }, 0);
   await hands.press("End", "Enter", "Control+v");
 }
 
