@@ -550,6 +550,10 @@ test("the alternate of an alternate stands beside it, and the caret stays", () =
     ["Go", id(0)],
   ]);
   expect(at.system.state.edit?.selection?.["focus-id"]).toBe(written);
+  // Its history hides it, and has the caret back on the page.
+  at.run(event(":history/open", { "paragraph-id": written! }));
+  at.run(event(":alts/create", { "paragraph-id": written!, content: { t: "Leave" } }));
+  expect(at.system.state.edit?.selection?.["focus-id"]).toBe(id(0));
 });
 
 describe("a co-writer's edit", () => {

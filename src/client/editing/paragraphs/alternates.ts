@@ -4,7 +4,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-import { focusPosition, placeOfLeft } from "../focus/focus-ops";
+import { focusedId, focusPosition, placeOfLeft } from "../focus/focus-ops";
 import { isOpenLine } from "./kind-events";
 
 declare module "@model/document/paragraph" {
@@ -34,13 +34,15 @@ handle(":alts/create", ({ state, text }, payload) => {
     ...(pattern !== undefined && { pattern, "pattern-data": data }),
   });
   const path = childOrder(line.id, ":alts");
-  // The caret stays where it is in the paragraph, or comes back there from one of its alternates.
+  // The caret stays where it is in the paragraph, or comes back there from one of its alternates. In an alternate that
+  // no panel shows, such as under its history, the next letters would be lost.
   const left = state.edit?.selection?.["on-page"];
+  const back = focusedId(state) === id ? id : line.id;
   const focus = payload["focus-alt?"]
     ? { "paragraph-id": alternate.id, "order-path": path }
-    : left?.["paragraph-id"] === id
+    : left?.["paragraph-id"] === back
       ? placeOfLeft(left)
-      : { "paragraph-id": id, ...focusPosition(state, id) };
+      : { "paragraph-id": back, ...focusPosition(state, back) };
   return {
     "dispatch-first": [
       event(":insert-paragraphs-after", {
