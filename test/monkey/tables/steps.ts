@@ -2,7 +2,7 @@
 import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, type OrderPath } from "@model/document/paragraph";
-import { newFootnoteOps } from "@model/notes/footnotes";
+import { newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { newNoteOps, notesPath } from "@model/notes/note-ops";
 import { randomOf } from "@model/operations/random";
 import type { DocumentOperation } from "@model/operations/types";
@@ -87,6 +87,8 @@ function everything(flavour: Flavour) {
   };
 }
 
+const CARET = "Charlie ".length;
+
 type Ids = ReturnType<typeof everything>["ids"];
 type Sent = readonly [event: Keyword, payload?: object];
 type Action<Known = Ids> = {
@@ -136,6 +138,12 @@ export const writing: readonly Writing[] = [
   keys("type over several lines", "Shift+ArrowDown", "Shift+ArrowDown", "x"),
   keys("cut several lines, paste them", "Shift+ArrowUp", "Shift+ArrowUp", "Control+x", "Control+v"),
   keys("new note by keys", "Control+Alt+n"),
+  keys("save as an alternate", "Control+Alt+a"),
+  keys("remove the line, begin it again", "Home", "Shift+End", "Delete", "Backspace", "Enter", "X"),
+  keys("cut the whole line, paste it", "Home", "Shift+End", "Control+x", "Control+v"),
+  keys("a transition in its place", "Home", "Shift+End", ..."CUT TO:X"),
+  keys("a dash before it", "Home", "-", "Space"),
+  keys("in quotation marks", "Home", '"', "End", '"'),
 ];
 
 const actions: readonly Action[] = [
@@ -173,6 +181,21 @@ const actions: readonly Action[] = [
     "kestrane",
   ),
   sent("number scenes", () => [[":scenes/assign-numbers"]], "kestrane"),
+  {
+    name: "begin a planned scene's heading again",
+    act: async (hands, { heading }) => {
+      await hands.send(":scenes/set-synopsis", { "scene-id": heading, synopsis: "They row." });
+      await hands.select({ id: heading, order: mainOrder }, 0);
+      await hands.press("Shift+End", "Delete", "Backspace", "Enter", "X", "Control+1");
+    },
+  },
+  {
+    name: "cut a planned scene's heading, paste it further below",
+    act: async (hands, { heading }) => {
+      await hands.select({ id: heading, order: mainOrder }, 0);
+      await hands.press("Shift+End", "Control+x", "ArrowDown", "End", "Enter", "Control+v");
+    },
+  },
   sent("number dialogue", () => [[":scenes/add-dialog-numbers"]], "kestrane"),
   sent("lock pages", () => [[":production/lock-pages"]], "kestrane"),
   sent(
@@ -229,6 +252,20 @@ const actions: readonly Action[] = [
   sent(
     "new footnote",
     ({ line }) => [[":footnotes/insert", { "paragraph-id": line, position: 3 }]],
+    "plumetta",
+  ),
+  sent(
+    "citation behind a space",
+    ({ line }) => [
+      [
+        ":footnotes/insert",
+        {
+          "paragraph-id": line,
+          position: CARET,
+          references: [webpageReference({ csljson: { id: "tides", title: "Tides" } }, "1")],
+        },
+      ],
+    ],
     "plumetta",
   ),
   sent("new note", () => [[":notes/create", { title: "New" }]]),
@@ -348,6 +385,11 @@ const actions: readonly Action[] = [
     "kestrane",
   ),
   sent(
+    "scene's status",
+    ({ heading }) => [[":breakdown-mode/set-scene-status", { "scene-id": heading, status: ":done" }]],
+    "kestrane",
+  ),
+  sent(
     "script day",
     ({ heading }) => [[":scenes/set-script-day", { "scene-id": heading, "script-day": "2" }]],
     "kestrane",
@@ -408,8 +450,6 @@ const calls: readonly Planning[] = [
   inSheet("later crew call", "Crew Call", "7:15"),
 ];
 
-const CARET = "Charlie ".length;
-
 async function start({ a }: Pair, flavour: Flavour) {
   const { lines, ops, ids } = everything(flavour);
   const draft = await a.writer.newDraft(lines);
@@ -442,7 +482,8 @@ async function startSchedule({ a }: Pair) {
 async function startCallSheet(pair: Pair) {
   const opened = await startSchedule(pair);
   const { page } = pair.a;
-  await page.locator(".schedule-entry").getByText("Call Sheet", { exact: true }).click();
+  // An earlier case may have closed the sidebar with its entry.
+  await pair.a.send(":schedule.call-sheet/open-modal", { "day-id": opened.ids.day });
   await button(page, "Edit").click();
   await page.locator("#call-sheet-editor").getByLabel("Crew Call").waitFor();
   return opened;
