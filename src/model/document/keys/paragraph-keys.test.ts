@@ -57,6 +57,7 @@ function press(
     paragraph: { ...newParagraph(kind), autocompleter },
     view,
     send: (id, payload) => {
+      if (id === ":focus/catch-up") return;
       const told = payload as Record<string, unknown>;
       const detail = told.kind ?? told.offset ?? told.direction ?? told["completed-cue"] ?? told.field;
       events.push(
@@ -194,6 +195,25 @@ test.each<[string, Keyword, string]>([
 ])("%s is typed in %s %s", (key, paragraphKind, shown) => {
   expect(press(key, paragraphKind, shown)).toHaveLength(2);
   expect(press(key, paragraphKind, shown)[0]).toBe("typed");
+});
+
+test("a bracket opens a parenthetical below a word that a co-writer is still writing", () => {
+  const given = field("We sail.^ Rain fa");
+  let { selection } = given;
+  const view: FieldView = {
+    ...given,
+    get selection() {
+      return selection;
+    },
+  };
+  const sent: string[] = [];
+  const send: KeyContext["send"] = (id) => {
+    sent.push(id);
+    if (id === ":focus/catch-up") selection = { offset: view.text.length, length: 0 };
+  };
+  const paragraph = newParagraph(":dialogue");
+  paragraphKey("(", { "order-path": mainOrder, field: ":content", paragraph, view, send });
+  expect(sent).toEqual([":focus/catch-up", ":insert-kind-after"]);
 });
 
 test("Enter and Backspace walk through two speeches side by side", () => {

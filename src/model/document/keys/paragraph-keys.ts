@@ -466,9 +466,12 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     },
     "(": (context) => {
       if (isBlank(context)) return changeKind(context, ":parens", undefined);
-      return isAtEnd(context) && !/[\p{L}\d]$/u.test(context.view.text)
-        ? openParenthetical(context)
-        : DEFAULT;
+      const { offset } = context.view.selection;
+      context.send(":focus/catch-up", null);
+      const { text, selection } = context.view;
+      // Unlike in "dog(s)", the word at the end may be one that a co-writer is still writing.
+      const isInWord = selection.offset === offset && /[\p{L}\d]$/u.test(text);
+      return isAtEnd(context) && !isInWord ? openParenthetical(context) : DEFAULT;
     },
   },
   ":dual": {
@@ -565,9 +568,9 @@ function translationKey(key: string, context: KeyContext): boolean {
   return HANDLED;
 }
 
-/** Whether the key leads from the end of a line to the next one. In a dual dialogue it may go on in the same speech. */
+/** Whether the key leads from the end of a line to the next one. In a dual dialogue it may go on in the same speech; a bracket looks itself. */
 export const endsLine = (key: string, kind: Keyword): boolean =>
-  key.endsWith("Enter") ? kind !== ":dual" : kind === ":dialogue" && (key === "Tab" || key === "(");
+  key.endsWith("Enter") ? kind !== ":dual" : kind === ":dialogue" && key === "Tab";
 
 /**
  * What a key does in a field of a paragraph; the key has the editor's name for it, such as "S-Enter". Answers
