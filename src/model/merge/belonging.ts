@@ -12,7 +12,10 @@ const MOST = reachOf(":start-act");
 /** What one side moved or removed: by each such paragraph the one above it, if that went with it. */
 export type Left = ReadonlyMap<ParagraphId, ParagraphId | undefined>;
 
-/** They went together if they are neighbours in both versions, whatever came or went between them, or both gone. */
+/**
+ * They went together if they are neighbours now and all that stood between them has left, too, whatever came there, or
+ * both gone.
+ */
 export function leftTogether(base: Places, now: Places, hasLeft: (id: ParagraphId) => boolean): Left {
   const neighbours = (places: Places, isMeant: (id: ParagraphId) => boolean) => {
     const found = new Map<ParagraphId, ParagraphId>();
@@ -27,13 +30,24 @@ export function leftTogether(base: Places, now: Places, hasLeft: (id: ParagraphI
     }
     return found;
   };
-  const before = neighbours(base, (id) => now.homes.has(id));
   const after = neighbours(now, (id) => base.homes.has(id));
   const gone = neighbours(base, (id) => !now.homes.has(id) || !hasLeft(id));
+  /** By what moved, its place in the base. A stretch ends where something has stayed. */
+  const places = new Map<ParagraphId, { readonly stretch: number; readonly at: number }>();
+  let stretch = 0;
+  for (const { ids } of base.orders.values()) {
+    stretch++;
+    for (const [at, id] of ids.entries()) {
+      if (!now.homes.has(id) || base.homes.get(id)!.length > 1) continue;
+      if (hasLeft(id)) places.set(id, { stretch, at });
+      else stretch++;
+    }
+  }
   const aboveOf = (id: ParagraphId) => {
     if (!now.homes.has(id)) return gone.get(id);
     const above = after.get(id);
-    return above === before.get(id) ? above : undefined;
+    const [from, to] = [places.get(above ?? ""), places.get(id)];
+    return from && to && from.stretch === to.stretch && from.at < to.at ? above : undefined;
   };
   return new Map([...base.homes.keys()].filter(hasLeft).map((id) => [id, aboveOf(id)]));
 }

@@ -902,6 +902,24 @@ test("a scene that was moved or removed is one decision, whatever was written in
   expect(hunks("T F G H U", "S A X B=b C T F G H U")).toEqual(["XB"]);
 });
 
+test("a chapter that moved is one decision, also where one of its lines went elsewhere", () => {
+  const headings: Readonly<Record<string, string>> = { F: "1", G: "1", H: "1", S: "2", T: "2" };
+  const chapters = (written: string) =>
+    changed(
+      documentOf(written),
+      ...Object.entries(headings).map(
+        ([id, level]): Paragraph => ({ id, kind: `:heading-${level}`, content: { t: id } }),
+      ),
+    );
+  const base = chapters("F I J K L M G S A B T C H Y");
+  const versions = { base, main: base, branch: chapters("G S B T C F I J K L M H Y A") };
+  const hunks = subdocHunks(versions, compareForMerge(versions), null).map((hunk) => hunk["paragraph-ids"]);
+  expect(hunks.map((ids) => ids.join(""))).toEqual(["GSBTC", "A"]);
+  const without = (ids: readonly string[]) =>
+    shown(merged(versions, dict(ids.map((id) => [[id, ":move"], { action: ":drop" }] as const))));
+  expect(hunks.map(without)).toEqual(["F I J K L M G S B T C H Y A", "G S A B T C F I J K L M H Y"]);
+});
+
 test.each<[string, string, string, string, string?]>([
   ["a new line", ":insert", "Z S A B T", "Z S A X B T"],
   ["a new scene with lines from the one above", ":insert", "Z S A B T", "Z S A U B T"],
