@@ -136,11 +136,29 @@ export function differingTexts(a: Paragraph | undefined, b: Paragraph | undefine
   return [...keys].filter((key) => !readsAlike(first.get(key), second.get(key)));
 }
 
-/** The ids of both orders that changed their place. */
-function movesWithin(before: Order, after: Order, hints: Hints = {}): ReadonlySet<ParagraphId> {
+/** The ids of both orders that changed their place: the known ones, if that explains it all. */
+function movesWithin(
+  before: Order,
+  after: Order,
+  known: Iterable<ParagraphId> = [],
+): ReadonlySet<ParagraphId> {
   if (equal(before, after)) return new Set();
-  const diff = orderDiff(before, after, { moved: hints.moved });
+  const diff = orderDiff(before, after, { moved: known });
   return mergedOrder(before, after, diff) ? diff.moved : fewestMoves(before, after);
+}
+
+/**
+ * What the branch moved and main has behind the same line. Main moved that, too, and not what stood there before: the
+ * branch may have put more behind it.
+ */
+function movedAlike(main: Order, branch: Order, moved: ReadonlySet<ParagraphId> = new Set()): Order {
+  if (moved.size === 0) return [];
+  const aboveIn = (order: Order, other: ReadonlySet<ParagraphId>) => {
+    const shared = order.filter((id) => other.has(id));
+    return new Map(shared.map((id, k) => [id, shared[k - 1]]));
+  };
+  const [inMain, inBranch] = [aboveIn(main, new Set(branch)), aboveIn(branch, new Set(main))];
+  return [...moved].filter((id) => inMain.has(id) && inMain.get(id) === inBranch.get(id));
 }
 
 const isSameHomes = (a: readonly OrderKey[] = [], b: readonly OrderKey[] = []): boolean =>
@@ -186,9 +204,13 @@ function leadersOf(
   return leaders;
 }
 
-function movesOf(base: Places, branch: Places, hints?: Hints): Moves {
+function movesOf(
+  base: Places,
+  now: Places,
+  knownIn: (key: OrderKey) => Iterable<ParagraphId> | undefined,
+): Moves {
   return new Map(
-    [...branch.orders].map(([key, { ids }]) => [key, movesWithin(idsAt(base, key), ids, hints)]),
+    [...now.orders].map(([key, { ids }]) => [key, movesWithin(idsAt(base, key), ids, knownIn(key))]),
   );
 }
 
@@ -283,10 +305,9 @@ export function* changesInSteps(versions: Versions): Generator<undefined, Branch
     yield;
   }
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
-  const moves = {
-    main: movesOf(base, main),
-    branch: movesOf(base, branch, versions["branch-hints"]),
-  };
+  const ofBranch = movesOf(base, branch, () => versions["branch-hints"]?.moved);
+  const ofBoth = (key: OrderKey) => movedAlike(idsAt(main, key), idsAt(branch, key), ofBranch.get(key));
+  const moves = { main: movesOf(base, main, ofBoth), branch: ofBranch };
   yield;
   const kinds = new Map<ParagraphId, ChangeKind>();
   const [edited, conflicts] = [new Set<ParagraphId>(), new Set<ParagraphId>()];

@@ -902,6 +902,18 @@ test("a scene that was moved or removed is one decision, whatever was written in
   expect(hunks("T F G H U", "S A X B=b C T F G H U")).toEqual(["XB"]);
 });
 
+test("a scene that the copy has put behind one that both moved goes there, below main's new line", () => {
+  const versions = {
+    base: staged("S A T B C U F V G"),
+    main: staged("T B C X S A U F V G"),
+    branch: staged("T B C U F S A V G"),
+    "branch-hints": { moved: setOf("TBCUF") },
+  };
+  expect(shown(merged(versions))).toBe("T B C X U F S A V G");
+  const withoutFirst = decideAll(versions, (id) => ("TBC".includes(id) ? ":drop" : null));
+  expect(shown(merged(versions, withoutFirst))).toBe("T B C X U F S A V G");
+});
+
 test("a chapter that moved is one decision, also where one of its lines went elsewhere", () => {
   const headings: Readonly<Record<string, string>> = { F: "1", G: "1", H: "1", S: "2", T: "2" };
   const chapters = (written: string) =>
