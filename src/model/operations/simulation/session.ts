@@ -160,6 +160,8 @@ class Writer {
   private entries: Entry[] = [];
   private readonly pasted = new Set<DocumentOperation>();
   private takenAway: readonly Taking[] = [];
+  /** What the writer had after the newest answer. */
+  private received: Holder;
   private readonly history: Record<"undos" | "redos", readonly Step[]> = { undos: [], redos: [] };
 
   constructor(
@@ -168,6 +170,7 @@ class Writer {
     private readonly ledger: Ledger,
   ) {
     this.baseDocument = state.document;
+    this.received = state;
   }
 
   edit(change: OperationList): void {
@@ -197,11 +200,13 @@ class Writer {
     const place = (isMove ? params["from-id"] : params["after-paragraph-id"]) ?? null;
     const order = orderIds(this.state, from);
     const origin = isMove ? undefined : originOf(taking, id);
-    const isThere = isMove
-      ? !orderIds(this.state, to).includes(id)
-      : [id, origin?.paragraph.id].some((each) => paragraphById(this.state, each));
+    const isThere = (state: Holder) =>
+      isMove
+        ? !orderIds(state, to).includes(id)
+        : [id, origin?.paragraph.id].some((each) => paragraphById(state, each));
+    // What others had brought back by then, the writer may have joined to another line since.
     if (
-      isThere ||
+      [this.received, this.state].some(isThere) ||
       old?.kind !== ":action" ||
       old.title ||
       (from.length > 2 && !paragraphById(this.state, from[2] as string))
@@ -300,6 +305,7 @@ class Writer {
       throw new InvariantError("The hash differs");
     this.takenAway = remote.filter(takesAway);
     this.state = { document };
+    this.received = this.state;
     this.baseDocument = base;
     this.base = answer.head;
     this.history.undos = withRemote(this.history.undos, remote);
