@@ -1,5 +1,6 @@
 // Each action that removes or moves a part of the story, beside headings that have no card and a card that a filter
 // leaves out. Nothing may go or come elsewhere that wasn't marked or named, and one undo brings back all.
+import "@client/clipboard/client";
 import "@client/editing/client";
 import "@client/selection/client";
 import "@client/sync/undo";
@@ -135,6 +136,25 @@ const actions: Readonly<Record<string, Action>> = {
   "delete the heading and its line": {
     does: (state, beat) => [
       event(":remove-paragraphs-after", { path: mainOrder, paragraphs: lines(state, beat) }),
+    ],
+  },
+  "cut the heading": {
+    does: (state, beat) => [
+      event(":clipboard/copy-paragraphs", {
+        paragraphs: lines(state, beat).slice(0, 1),
+        "full-paragraph-id": id(`${beat}1`),
+        "cut?": true,
+      }),
+    ],
+  },
+  "delete the selected lines": {
+    does: (_, beat) => [
+      event(":selection/select-paragraphs", {
+        "order-path": mainOrder,
+        "anchor-id": id(`${beat}1`),
+        "focus-id": id(`${beat}2`),
+      }),
+      event(":selection/delete", {}),
     ],
   },
   "drag its row to the end": {
