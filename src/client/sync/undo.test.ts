@@ -32,6 +32,7 @@ import { expect, test } from "vitest";
 import { remoteOpEvents } from "./remote-events";
 import "@client/core/window/workplace";
 import "@client/editing/paragraphs/history-panel";
+import "@features/modes/translation/allowed-edits";
 import "./undo";
 
 test.each([
@@ -541,4 +542,28 @@ test("undoing a join leaves the caret where it shows, and not in a translation o
     "focus-id": next.id,
     focused: dict([[next.id, { offset: 0 }]]),
   });
+});
+
+test("a line that was written only in the translation goes and comes with its words", () => {
+  const [line, added] = [newParagraph(":action"), newParagraph(":action")];
+  const document = { paragraphs: dictById([line]), "paragraph-order": [line.id] };
+  const edit = { "translation-mode": { "open?": true, "translation-id": "fr" } };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+  const words = () => orderParagraphs(window.state).map(({ translations }) => lookup(translations, "fr")?.t);
+  window.dispatch(
+    event(":insert-paragraphs-after", {
+      "after-paragraph-id": line.id,
+      path: mainOrder,
+      paragraphs: [added],
+    }),
+  );
+  const field = [":translations", "fr"] as const;
+  window.dispatch(
+    event(":change-content", { "paragraph-id": added.id, field, change: [{ p: 0, i: "Oui" }] }),
+  );
+  expect(words()).toEqual([undefined, "Oui"]);
+  window.dispatch(event(":undo"));
+  expect(words()).toEqual([undefined]);
+  window.dispatch(event(":redo"));
+  expect(words()).toEqual([undefined, "Oui"]);
 });
