@@ -98,7 +98,12 @@ type Action<Known = Ids> = {
   readonly act: (hands: Hands, ids: Known) => Promise<unknown>;
 };
 
-type Writing = { readonly name: string; readonly act: (hands: Hands) => Promise<unknown> };
+type Writing = {
+  readonly name: string;
+  readonly act: (hands: Hands) => Promise<unknown>;
+  /** Enter leaves the name of an act, and what is typed then belongs into the text. */
+  readonly isForLines?: boolean;
+};
 
 const keys = (name: string, ...pressed: readonly string[]): Writing => ({
   name,
@@ -139,7 +144,10 @@ export const writing: readonly Writing[] = [
   keys("cut several lines, paste them", "Shift+ArrowUp", "Shift+ArrowUp", "Control+x", "Control+v"),
   keys("new note by keys", "Control+Alt+n"),
   keys("save as an alternate", "Control+Alt+a"),
-  keys("remove the line, begin it again", "Home", "Shift+End", "Delete", "Backspace", "Enter", "X"),
+  {
+    ...keys("remove the line, begin it again", "Home", "Shift+End", "Delete", "Backspace", "Enter", "X"),
+    isForLines: true,
+  },
   keys("cut the whole line, paste it", "Home", "Shift+End", "Control+x", "Control+v"),
   keys("a transition in its place", "Home", "Shift+End", ..."CUT TO:X"),
   keys("a dash before it", "Home", "-", "Space"),
@@ -318,10 +326,15 @@ const actions: readonly Action[] = [
     (ids) => [[":outline.beats/cycle-heading-level", { ...beat(ids), direction: ":next" }]],
     "plumetta",
   ),
-  sent("word target", ({ note, beats }) => [
-    [":notes/select", { id: note }],
-    [":beats/add-word-target", { "beat-id": beats[1] }],
-  ]),
+  {
+    name: "word target",
+    act: async (hands, { note, beats }) => {
+      await hands.send(":notes/select", { id: note });
+      await hands.send(":beats/add-word-target", { "beat-id": beats[1] });
+      // Whoever empties its field means to remove it.
+      await hands.page.locator("#word-count-target-input:focus").blur();
+    },
+  },
   sent("board template", () => [[":outline.beats/add-template", { template: ":three-act" }]]),
   sent("drag in the contents", ({ beats }) => [
     [":nav-outline/drag", { "paragraph-id": beats[3] }],
@@ -555,7 +568,8 @@ async function alone(pair: Pair, flavour: Flavour, { act }: Action): Promise<str
 }
 
 /** In any place that can be written in. There a key may do nothing. */
-async function inPlace(pair: Pair, scene: Scene, { act }: Writing): Promise<string | undefined> {
+async function inPlace(pair: Pair, scene: Scene, { act, isForLines }: Writing): Promise<string | undefined> {
+  if (isForLines && scene.field.input) return undefined;
   const { a } = pair;
   const draft = await a.writer.newDraft(scene.lines);
   if (scene.ops) await a.writer.edit(draft, ...scene.ops);
