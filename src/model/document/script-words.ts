@@ -208,7 +208,7 @@ export const wordKey = (words: string): string =>
 
 export const wordKeys = (list: string): ReadonlySet<string> => new Set(list.split("|").map(wordKey));
 
-const withoutSign = (text: string): string => text.replace(/\s*[:.]$/, "");
+const withoutSign = (text: string): string => text.replace(/(?<!\s)\s*[:.]$/, "");
 
 const transitions = wordKeys(joined(Object.values(others), "transitions").replace(/\s*[:.](?=\||$)/g, ""));
 

@@ -10,7 +10,8 @@ export const joined = (separator: string, ...parts: readonly (string | false | u
 /** What is slanted already stands upright in it. */
 export const slanted = (text: string): string => text && SLANT + text + SLANT;
 
-export const quoted = (text: string): string => text && `“${text.replace(/"([^"]*)"|“([^”]*)”/g, "‘$1$2’")}”`;
+export const quoted = (text: string): string =>
+  text && `“${text.replace(/"([^"]*)"|“([^“”]*)”/g, "‘$1$2’")}”`;
 
 /** Ends a sentence, unless the text has done so. The stop stands within quotes. */
 export const closed = (text: string): string =>
