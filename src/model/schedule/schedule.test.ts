@@ -1241,6 +1241,8 @@ describe("two schedulers", () => {
   });
 
   test("at random all that one plans is in the version that the other makes meanwhile", () => {
-    for (let seed = 0; seed < 60; seed++) expect(() => simulateUpdate(seed), `seed ${seed}`).not.toThrow();
+    // In the first, somebody undoes a move of a strip that others have put elsewhere in the new version.
+    for (const seed of [910016692, ...Array(60).keys()])
+      expect(() => simulateUpdate(seed), `seed ${seed}`).not.toThrow();
   });
 });

@@ -1,7 +1,7 @@
 // Who plans on a version, or on a scene, while somebody else replaces it doesn't know of the new one yet.
 import { decode, encode, lookup } from "@model/data";
 import { derivedId } from "@model/document/new-paragraph";
-import type { Document, HoldsDocument } from "@model/document/paragraph";
+import { type Document, type HoldsDocument, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
@@ -121,6 +121,24 @@ function carrying(
   return { carried, after };
 }
 
+/** Exact operations, without moves of what somebody has put into another list by now: it would stand in both. */
+function exactWhereLeft(state: HoldsDocument, operations: Ops): Ops {
+  let now = state;
+  return operations.flatMap((operation): Ops => {
+    const [kind, params] = operation;
+    let left = operation;
+    if (kind === ":paragraphs/move") {
+      const order = orderIds(now, params["from-path"]);
+      const ids = params["paragraph-ids"].filter((id) => order.includes(id));
+      if (ids.length === 0) return [];
+      left = [kind, { ...params, "paragraph-ids": ids }];
+    }
+    const exact = exactOperations(now, [left]);
+    now = applyDocumentOperations(now, exact);
+    return exact;
+  });
+}
+
 /**
  * The same for a step that is undone after others have replaced what it changed. Where they have planned so much on the
  * new version that the two don't fit, only the old one goes back.
@@ -132,8 +150,7 @@ export function undoneOnSuccessors(state: HoldsDocument, step: Ops, remote: Ops,
     const { carried, after } = carrying(remote, own.operations, state);
     if (carried.length === 0) return undoing;
     const undone = applyDocumentOperations(state, undoing.operations);
-    const exact = exactOperations(undone, carried);
-    applyDocumentOperations(undone, exact);
+    const exact = exactWhereLeft(undone, carried);
     return { operations: [...undoing.operations, ...exact], remote: [...own.remote, ...after] };
   } catch {
     return undoing;
