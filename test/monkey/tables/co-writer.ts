@@ -18,6 +18,11 @@ const isOfKind = ({ lines, line }: Scene, ...kinds: readonly Keyword[]) =>
 
 const isDual = (scene: Scene) => isOfKind(scene, ":dual");
 
+/** In a document. A block whose line is no heading any more keeps the name that this had by then. */
+const namesBlock = (scene: Scene) =>
+  isOfKind(scene, ":heading-1") &&
+  scene.lines.some((each) => "id" in each && each.id === scene.line && each["beat-id"]);
+
 /** The script's lines by their scenes. */
 async function scenes(hands: Hands): Promise<ParagraphId[][]> {
   const lines = await hands.lines();
@@ -44,8 +49,11 @@ const footnoteOf = ({ id, order }: Scene["field"]) =>
       ? order[2]
       : undefined;
 
-/** In the contents. */
-const row = (id: ParagraphId) => `#nav-outline-${id}`;
+/** In the contents, where a card stands for its heading. */
+async function rowOf(hands: Hands, id: ParagraphId): Promise<string> {
+  const line = (await hands.lines()).find((each) => each.id === id);
+  return `#nav-outline-${line?.["beat-id"] ?? id}`;
+}
 
 const otherVersion = "22222222-2222-4222-8222-222222222222";
 
@@ -158,7 +166,7 @@ export const deeds: readonly Deed[] = [
   {
     name: "join with the line above",
     "joins?": true,
-    concerns: (scene) => !isOfKind(scene, ":dual", ":image"),
+    concerns: (scene) => !isOfKind(scene, ":dual", ":image") && !namesBlock(scene),
     act: async (hands, scene) => {
       await hands.select(own(scene), 0);
       await hands.press("Backspace");
@@ -176,7 +184,7 @@ export const deeds: readonly Deed[] = [
   },
   {
     name: "change the kind",
-    concerns: (scene) => isInScript(scene) && !isDual(scene),
+    concerns: (scene) => isInScript(scene) && !isDual(scene) && !namesBlock(scene),
     act: async (hands, scene) => {
       await hands.select(own(scene), 0);
       await hands.press("Control+6");
@@ -189,7 +197,7 @@ export const deeds: readonly Deed[] = [
       const all = await scenes(hands);
       const from = all.find((each) => each.includes(scene.line))!;
       // It comes to stand behind the other one.
-      await hands.drag(row(from[0]!), row(all.at(-1)![0]!));
+      await hands.drag(await rowOf(hands, from[0]!), await rowOf(hands, all.at(-1)![0]!));
     },
   },
   {

@@ -50,13 +50,16 @@ const subjects: readonly Subject[] = [{ places, deeds }, outline];
 
 const holds = (text: string, part: string) => text.toLowerCase().includes(part.toLowerCase());
 
-/** The texts in which the sentence, or a piece of it, stands. */
+/** The texts in which the sentence, or a piece of it, stands. What is stashed is called as it was at that moment. */
 export const piecesIn = (document: Plain, sentence: string) =>
-  textsIn(document).filter(([, text]) => sentence.match(/.{6}/g)?.some((part) => holds(text, part)));
+  textsIn(document).filter(
+    ([path, text]) =>
+      !path.endsWith("/stash-title") && sentence.match(/.{6}/g)?.some((part) => holds(text, part)),
+  );
 
 export const pieces = (document: Plain, sentence: string): string =>
   piecesIn(document, sentence)
-    .map(([, text]) => JSON.stringify(text))
+    .map(([path, text]) => `${path.split("/").slice(2).join("/")} ${JSON.stringify(text)}`)
     .join(" and ");
 
 /** The heading of a block has its name as well. */
@@ -111,15 +114,24 @@ async function isGivenBack(
 const without = (document: Plain) =>
   plain(JSON.parse(JSON.stringify(document).replace(new RegExp(SENTENCE, "gi"), "")));
 
-/** What stays different. The service unites two names that belong together once their writers rest. */
-async function leftFrom(pair: Pair, draft: string, expected: unknown): Promise<string | undefined> {
-  let left = difference(await pair.rest(draft), expected);
-  for (let turn = 0; turn < 20 && left; turn++) {
+/** The service unites two names that belong together once their writers rest: what is wrong until then may pass. */
+async function restUntil(
+  pair: Pair,
+  draft: string,
+  isRight: (document: Plain) => boolean,
+  hands = pair.hands,
+): Promise<Plain> {
+  let document = await pair.rest(draft, hands);
+  for (let turn = 0; turn < 20 && !isRight(document); turn++) {
     await sleep(100);
-    left = difference(await pair.rest(draft), expected);
+    document = await pair.rest(draft, hands);
   }
-  return left;
+  return document;
 }
+
+/** What stays different. */
+const leftFrom = async (pair: Pair, draft: string, expected: unknown): Promise<string | undefined> =>
+  difference(await restUntil(pair, draft, (document) => !difference(document, expected)), expected);
 
 async function undoAll(hands: Hands): Promise<void> {
   for (let left = (await hands.undos()) ?? 0; left > 0; left--) await hands.press("Control+z");
@@ -168,10 +180,13 @@ async function meet(
   await Promise.all([done, Promise.resolve(seen).then(() => type(LEAD))]);
   if ((await b.undos()) === undefined && !deed["idle?"])
     return pair.faults[0] ?? "Nothing done: the co-writer's deed has changed nothing";
-  const written = await pair.rest(draft, everybody);
+  const wrongIn = (document: Plain, typist: Typist) => misplaced(document, typist, deed["joins?"]);
+  const isOnce = (document: Plain) =>
+    !typists.some((typist) => wrongIn(document, typist)?.startsWith("Doubled"));
+  const written = await restUntil(pair, draft, isOnce, everybody);
   if (pair.faults[0]) return pair.faults[0];
   for (const typist of typists) {
-    const wrong = misplaced(written, typist, deed["joins?"]);
+    const wrong = wrongIn(written, typist);
     if (wrong && !(wrong.startsWith("Torn") && (await isGivenBack(typist, written, waits ? LEAD : 0))))
       return `${wrong}; told: ${(await typist.hands.shown()).notices}`;
     if (wrong) return undefined;

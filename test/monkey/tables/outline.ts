@@ -54,11 +54,13 @@ const treatment: Where = {
   show: (window) => window.send(":outline/show-board", { layout: ":treatment" }),
   within: () => ".treatment-beat",
 };
+/** Whoever has followed a beat into the inbox sees that now. */
+const leaveInbox = (window: Hands) => window.send(":ui/toggle-off", { flag: ":nav-outline/inbox?" });
+
 const contents: Where = {
   name: "in the contents",
   show: async (window, beat) => {
-    // Whoever has followed a beat sees that now.
-    await window.send(":ui/toggle-off", { flag: ":nav-outline/inbox?" });
+    await leaveInbox(window);
     await window.page.locator(`#nav-outline-${beat}`).getByLabel("Edit beat").click();
   },
   within: (beat) => `#nav-outline-${beat}`,
@@ -104,8 +106,8 @@ function nameOf(of: "act" | "sequence", marked: string, where: Where): Place {
       const scene = made.scene(flavour);
       const input = `#${where === contents ? "contents-" : ""}${of}-name-${scene.line}`;
       // In the contents they stand open.
-      const { show, ...rest } = scene;
-      return { ...rest, ...(where !== contents && show && { show }), field: { ...scene.field, input } };
+      const show = where === contents ? leaveInbox : scene.show;
+      return { ...scene, ...(show && { show }), field: { ...scene.field, input } };
     },
   };
 }

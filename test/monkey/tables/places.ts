@@ -5,7 +5,7 @@ import { childOrder, mainOrder, type Paragraph } from "@model/document/paragraph
 import type { Field } from "@model/document/rich-text";
 import { footnotesPath, newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { newNoteOps, notesPath } from "@model/notes/note-ops";
-import { cardPath } from "@model/outline/cards";
+import { beatsPath, cardPath } from "@model/outline/cards";
 import type { Flavour } from "../../../scripts/flavours.js";
 import type { Given } from "../../writer";
 import type { Place } from "./subjects";
@@ -120,6 +120,28 @@ const inScript: readonly Place[] = [
   ).map((row) => inText("plumetta", row)),
 ];
 
+/** Whatever takes the heading away leads its card to another line, and back. The next scene has its own. */
+const headingOfCard: Place = {
+  name: "heading of a card",
+  scene: (flavour) => {
+    const { before, behind } = around("INT. HOLD^ - NIGHT");
+    const names = [before + behind, "INT. OFFICE - DAY"];
+    const cards = names.map((t) => newParagraph(":outline/beat", { title: { t } }));
+    const [line, next] = cards.map(({ id, title }) =>
+      newParagraph(heading[flavour], { content: title, "beat-id": id }),
+    );
+    return {
+      lines: script(flavour, [line!], true).with(-2, next!),
+      ops: [[":insert-paragraphs-after", { path: beatsPath, paragraphs: cards }]],
+      line: line!.id,
+      order: mainOrder,
+      field: { id: line!.id },
+      before,
+      behind,
+    };
+  },
+};
+
 const translation = "11111111-1111-4111-8111-111111111111";
 
 const translated = (name: string, linesAbove: readonly Paragraph[], kind: Keyword): Place => ({
@@ -219,7 +241,7 @@ const besideScript: readonly Place[] = [
   ),
 ];
 
-export const places: readonly Place[] = [...inScript, ...besideScript];
+export const places: readonly Place[] = [...inScript, headingOfCard, ...besideScript];
 
 /** A character's card, which stands beside the script. */
 export const cast = (
