@@ -100,6 +100,7 @@ type Action<Known = Ids> = {
 
 type Writing = {
   readonly name: string;
+  readonly flavour?: Flavour;
   readonly act: (hands: Hands) => Promise<unknown>;
   /** Enter leaves the name of an act, and what is typed then belongs into the text. */
   readonly isForLines?: boolean;
@@ -143,7 +144,7 @@ export const writing: readonly Writing[] = [
   keys("type over several lines", "Shift+ArrowDown", "Shift+ArrowDown", "x"),
   keys("cut several lines, paste them", "Shift+ArrowUp", "Shift+ArrowUp", "Control+x", "Control+v"),
   keys("new note by keys", "Control+Alt+n"),
-  keys("save as an alternate", "Control+Alt+a"),
+  { ...keys("save as an alternate", "Control+Alt+a"), flavour: "kestrane" },
   {
     ...keys("remove the line, begin it again", "Home", "Shift+End", "Delete", "Backspace", "Enter", "X"),
     isForLines: true,
@@ -657,7 +658,7 @@ export function steps(flavour: Flavour): readonly Case<Pair>[] {
   return [
     ...here.map((action) => ({ name: action.name, run: (pair: Pair) => alone(pair, flavour, action) })),
     ...[...places, ...outline.places, ...cast, source].filter(isHere(flavour)).flatMap(({ name, scene }) =>
-      writing.map((action) => ({
+      writing.filter(isHere(flavour)).map((action) => ({
         name: `${name} × ${action.name}`,
         run: (pair: Pair) => inPlace(pair, scene(flavour), action),
       })),
