@@ -126,7 +126,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   }
   const { operations, remote } = undoing;
   // A step that isn't undone stays where it is.
-  const refusal = refusalOf(context, flagged(operations, "undo?"));
+  const refusal = refusalOf(context, operations);
   if (refusal) return refusal;
   const moves = moving(remote);
   // Nothing of this step can be taken back, and a press means no other one. It waits, since a line that a co-writer has

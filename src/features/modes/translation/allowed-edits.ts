@@ -13,8 +13,13 @@ refuseEdits(({ state, text, event: handled }, effects) => {
   if (!id || operations.length === 0) return effects;
   // A line that a co-writer has taken away comes back with its translation.
   const local = localOps(effects).filter(([, params]) => !params["revived?"]);
+  // Undo asks before it marks its operations. A line that was written here goes with its words.
+  const isUndo = handled[0] === ":undo" || handled[0] === ":redo";
   if (
-    local.some((operation) => restrictedInTranslation.has(operation[0]) || dropsTranslation(operation, id))
+    local.some(
+      (operation) =>
+        restrictedInTranslation.has(operation[0]) || (!isUndo && dropsTranslation(operation, id)),
+    )
   ) {
     return refuse(effects, {
       kind: ":warn",
