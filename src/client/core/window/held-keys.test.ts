@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from "vitest";
-import { holdKeys } from "./held-keys";
+import { holdKeys, holdWords } from "./held-keys";
 
 vi.useFakeTimers();
 // What this page lacks.
@@ -27,4 +27,14 @@ test("a key on a button that got the keyboard as something closed presses it; on
   expect(["Tab", "Enter", " "].map(isLeftToBrowser)).toEqual([true, true, true]);
   // The words before it are meant for a field.
   expect(["a", " ", "Enter"].map(isLeftToBrowser)).toEqual([false, false, false]);
+});
+
+test("keys that move the caret wait with the words for a text that is being loaded", () => {
+  document.body.innerHTML = "";
+  holdWords(
+    window,
+    () => true,
+    () => {},
+  );
+  expect(["a", "Home", "b", "End"].map(isLeftToBrowser)).toEqual([false, false, false, false]);
 });

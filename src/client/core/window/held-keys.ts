@@ -253,7 +253,7 @@ const isInText = ({ activeElement }: Document): boolean =>
 /** In a dialog without anything to use, such as that of a spinner, it has the keyboard itself. */
 const isInBareDialog = ({ activeElement }: Document): boolean => activeElement instanceof HTMLDialogElement;
 
-const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Dead", "Process"]);
+const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Home", "End", "Dead", "Process"]);
 
 /** Whether it changes a text or moves the caret in it. */
 export function isWriting(pressed: KeyboardEvent): boolean {

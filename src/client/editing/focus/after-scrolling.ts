@@ -56,8 +56,8 @@ listenOnPage((system) => {
   const { window } = system.platform;
   const { document } = window;
   const returnToCaret = (pressed: KeyboardEvent) => {
-    const counts = isWriting(pressed) || movesCaret(pressed);
-    if (pressed.target !== document.body || !counts || isCovered(window) || isDropped(pressed)) return;
+    if (pressed.target !== document.body || !isWriting(pressed) || isCovered(window) || isDropped(pressed))
+      return;
     // They wait for a field whose button has gone as it was pressed.
     // Those that are kept were pressed before this one, and come back to the caret first.
     if (pressed.isTrusted && (areKeysHeld() || keptKeys.length > 0)) return;
