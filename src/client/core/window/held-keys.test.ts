@@ -31,10 +31,15 @@ test("a key on a button that got the keyboard as something closed presses it; on
 
 test("keys that move the caret wait with the words for a text that is being loaded", () => {
   document.body.innerHTML = "";
+  let isLoading = true;
+  const written: string[] = [];
   holdWords(
     window,
-    () => true,
-    () => {},
+    () => isLoading,
+    ({ key }) => written.push(key),
   );
   expect(["a", "Home", "b", "End"].map(isLeftToBrowser)).toEqual([false, false, false, false]);
+  isLoading = false;
+  vi.runAllTimers();
+  expect(written).toEqual(["a", "Home", "b", "End"]);
 });
