@@ -62,3 +62,14 @@ test("what wasn't sent waits for the next login, also after one that ended with 
     expect(next.under(unfinishedCommentPrefix)).toEqual([[`${unfinishedCommentPrefix}a1/d1/`, "Half a rem"]]);
   }
 });
+
+test("what an earlier version kept in the tab alone is still sent", () => {
+  const [local, tab] = [memoryStore(), memoryStore()];
+  tab.setItem("use-session-storage", encode(true));
+  tab.setItem("left-work d1", encode(["Its last words"]));
+  tab.setItem("last-topic", encode("d1"));
+  const storage = openLocalStorage(local, tab);
+  expect([storage.read("left-work d1"), storage.read("last-topic")]).toEqual([["Its last words"], "d1"]);
+  storage.use(":local");
+  expect(storage.under("left-work ")).toEqual([["left-work d1", ["Its last words"]]]);
+});

@@ -144,14 +144,22 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
   let current: StorageBackend = ":local";
   try {
     if (tab.getItem(TAB_FLAG) !== null) current = ":tab";
+    // Earlier versions kept unsent work in the tab. What has no room yet waits there for the next start.
+    for (const key of keysIn(tab).filter(isUnsentWork)) {
+      if (local.getItem(key) !== null) continue;
+      local.setItem(key, tab.getItem(key) ?? "");
+      tab.removeItem(key);
+    }
   } catch (error) {
     log.warn("editor.system.storage", error);
   }
   const store = () => (current === ":tab" ? tab : local);
   // What an account hasn't sent outlasts its login, also one that ends with its tab.
   const placeOf = (key: string) => (isUnsentWork(key) ? local : store());
-  const keys = () =>
-    current === ":tab" ? [...keysIn(tab), ...keysIn(local).filter(isUnsentWork)] : keysIn(local);
+  const keys = () => {
+    if (current === ":local") return keysIn(local);
+    return [...keysIn(tab).filter((key) => !isUnsentWork(key)), ...keysIn(local).filter(isUnsentWork)];
+  };
   const read = (key: string) => decoded(placeOf(key), key);
   return {
     startData: readAll(keys(), read),
