@@ -13,6 +13,8 @@ const merging = new Map<string, Merging>();
 /** For an action that changes several values at one place, each of which may wait. Others replace each other. */
 export const mergeUnsent = (id: MutationId, rules: Merging): void => void merging.set(id, rules);
 
+export const isMerging = ([id]: Action): boolean => merging.has(id);
+
 export const mergedAction = (earlier: Action, later: Action): Action =>
   merging.get(later[0])?.merge(earlier, later) ?? later;
 

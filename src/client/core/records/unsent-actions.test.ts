@@ -74,6 +74,18 @@ test("a name that was typed without a line is sent with the next one, also by an
   expect(third.sent()).toEqual([]);
 });
 
+test("a name that waits without a line doesn't follow the newer one of another window", () => {
+  const open = browser();
+  const first = open();
+  first.name("Old");
+  first.answer(0);
+  const second = open();
+  second.name("New");
+  second.answer(200);
+  for (const page of [second, first]) page.connect();
+  expect([second.sent(), first.sent()]).toEqual([["New"], ["Old"]]);
+});
+
 test("what the service refuses is given up", () => {
   const open = browser();
   const page = open();

@@ -10,7 +10,7 @@ import { isChannelConnected } from "../state/accessors";
 import { signedInAccount } from "../state/account";
 import { unsentActionPrefix } from "../storage/local-storage";
 import { listenOnPage } from "../window/page-listeners";
-import { mergedAction, withoutDone } from "./merged-actions";
+import { isMerging, mergedAction, withoutDone } from "./merged-actions";
 import { dropKeptWaiting, type MutationRequest } from "./mutate";
 
 export type Unsent = Pick<
@@ -43,10 +43,13 @@ function prefixOf(system: System): string {
   return `${unsentActionPrefix}${system[":app-state"].value["current-account"]?.id ?? ""}/`;
 }
 
-const keeperOf = (system: System, request: MutationRequest) =>
-  request["kept-by"] ?? system[":broadcast-channel"].tabId;
+/**
+ * Each window keeps its own of what the service joins: typed at one place in two of them, it is no single text. Of
+ * anything else the newest takes the place of the others, which would come back over it.
+ */
+const keeperOf = (system: System, { action, "kept-by": keeper }: MutationRequest) =>
+  keeper ?? (isMerging(action) ? system[":broadcast-channel"].tabId : "");
 
-/** Each window keeps its own: what is typed at one place in two of them is no single text. */
 const keyOf = (system: System, request: MutationRequest) =>
   prefixOf(system) + print(request["keep-as"]) + keeperOf(system, request);
 
