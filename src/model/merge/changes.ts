@@ -1,10 +1,10 @@
 // What a branch copy did to each paragraph. It is read from the documents, so it holds whatever way led there.
 import { entries, equal, finishAtOnce, indexOfId, lookup, values } from "@model/data";
-import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
+import { type ChangeKind, type DiffInfo, emptySummary } from "@model/diff/diff-info";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { type TextGroups, textGroups } from "@model/diff/hunks";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
-import { bookkeepingMarks } from "@model/diff/summary";
+import { bookkeepingMarks, withFields } from "@model/diff/summary";
 import { childOrder, type Document, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import {
   emptyRichText,
@@ -47,7 +47,7 @@ export type Versions = {
   readonly main: Document;
   readonly branch: Document;
   readonly "branch-hints"?: Hints;
-  readonly "main-hints"?: Pick<DiffInfo, "pairs">;
+  readonly "main-hints"?: Pick<DiffInfo, "pairs"> & Partial<Pick<DiffInfo, "set-keys">>;
   /** The copy holds only a stretch of the text. */
   readonly "partial?"?: boolean;
   /** The note with the message to the copy's writers, which is never merged. */
@@ -62,9 +62,14 @@ export function logHints(
 ): Pick<Versions, "branch-hints" | "main-hints"> {
   const { moved, pairs, touched } = foldSnapshotAnalyses(ofBranch.slice(0, -1));
   const since = ofMain.filter((each) => each["change-id"] > forkedFrom);
+  const changes = since.map(({ analysis }) => ({ ...emptySummary, ...analysis?.paragraphs }));
+  const set = changes.flatMap((each) => [...entries(each["set-keys"])]);
   return {
     "branch-hints": { moved, pairs, touched },
-    "main-hints": { pairs: since.flatMap(({ analysis }) => analysis?.paragraphs.pairs ?? []) },
+    "main-hints": {
+      pairs: changes.flatMap((each) => each.pairs),
+      "set-keys": set.reduce((sets, [id, fields]) => withFields(sets, id, fields), emptySummary["set-keys"]),
+    },
   };
 }
 

@@ -512,24 +512,42 @@ test.each<[string, Edit, (state: HoldsOutline) => boolean, string]>([
   ]);
 });
 
-test("what a first copy has brought keeps its newer settings and tags when a copy of that copy is merged", () => {
+test("a copy of a copy brings what it has set on cards of the first, and newer settings and tags stay", () => {
   const start = outline("One: A");
-  const card: Paragraph = { id: id("M"), kind: ":outline/beat", title: { t: "Gulls" }, color: "green" };
+  const card: Paragraph = {
+    id: id("M"),
+    kind: ":outline/beat",
+    title: { t: "Gulls" },
+    color: "green",
+    status: "begun",
+  };
   const line: Paragraph = { id: id("L"), kind: ":action", content: { t: "on A2" } };
   const first = both(insert(beatsPath, card), insert(mainOrder, line));
   const copied = after(start, first(start));
   const set =
-    (name: "color" | "minute", value: unknown): Edit =>
+    (name: "color" | "minute" | "status", value: unknown): Edit =>
     (state) =>
       setFieldOps(lookup(state.document?.paragraphs, card.id), `:${name}`, value);
-  const main = after(copied, both(set("color", "red"), set("minute", 5), tag("L"))(copied));
-  const second = after(copied, write("L", " x")(copied));
+  // The first copy goes on after it was copied itself.
+  const brought = after(copied, set("minute", 5)(copied));
+  const ofMain = both(set("color", "red"), tag("L"))(brought);
+  const main = after(brought, ofMain);
+  const second = after(copied, both(write("L", " x"), set("status", "done"))(copied));
   for (const action of [":keep", ":drop"] as const) {
-    const versions = { base: start.document!, main: main.document!, branch: second.document! };
+    const versions = {
+      base: start.document!,
+      main: main.document!,
+      branch: second.document!,
+      "main-hints": summariseOperations(ofMain),
+    };
     const { kinds } = compareForMerge(versions);
     const decisions = dict([...kinds].map(([each, kind]) => [[each, kind] as const, { action }]));
     const merged = after(main, mergeOps(versions, decisions, accept));
-    expect(lookup(merged.document?.paragraphs, card.id)).toMatchObject({ color: "red", minute: 5 });
+    expect(lookup(merged.document?.paragraphs, card.id)).toMatchObject({
+      color: "red",
+      minute: 5,
+      status: "done",
+    });
     expect(lookup(merged.document?.paragraphs, line.id)?.content?.t).toBe(
       action === ":keep" ? "on A2 x" : "on A2",
     );

@@ -13,7 +13,13 @@ import { withHiddenMarks } from "@model/diff/hidden-marks";
 import { textDiffOps } from "@model/diff/text-diff";
 import { childOrderFields } from "@model/document/orders";
 import type { Paragraph } from "@model/document/paragraph";
-import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import {
+  emptyRichText,
+  type Field,
+  isRichText,
+  type ParagraphId,
+  type RichText,
+} from "@model/document/rich-text";
 import { applyTextChange } from "@model/operations/text/text-change";
 import { transformTextOps } from "@model/operations/text/transform-text";
 import { readsAlike, seenMarks, textsOf } from "./changes";
@@ -75,11 +81,24 @@ function withChanges<Held>(main: Held, base: unknown, branch: unknown, keys: Ite
 }
 
 /**
- * What a paragraph began with that an earlier copy has brought, and a copy of that has, too. Nobody knows it, so what only one
- * side has counts as made there, and never as taken away by the other.
+ * What a paragraph began with that an earlier copy has brought, and a copy of that has, too. Nobody knows it, so what
+ * only one side has counts as made there, and never as taken away by the other. Of two values of a setting that of the
+ * copy is newer, unless the main draft has set it since.
  */
-export const unknownBase = (main: Paragraph): Partial<Paragraph> =>
-  Object.fromEntries([...textsOf(main)].map(([key, value]) => [key, { t: value.t, ms: seenMarks(value) }]));
+export function unknownBase(
+  main: Paragraph,
+  branch: Paragraph,
+  set: Iterable<Field> = [],
+): Partial<Paragraph> {
+  const texts: Partial<Paragraph> = Object.fromEntries(
+    [...textsOf(main)].map(([key, value]) => [key, { t: value.t, ms: seenMarks(value) }]),
+  );
+  const ofMain = new Set<unknown>(set);
+  const brought = [...keysIn(branch)].filter(
+    (key) => !ofMain.has(key) && typeof getIn(main, [key]) !== "object",
+  );
+  return brought.reduce((base, key) => setIn(base, [key], getIn(main, [key])), texts);
+}
 
 /** The main draft's paragraph with what the branch changed in it, unless that is discarded. */
 export function mergedParagraph(

@@ -55,7 +55,7 @@ type Paragraphs = Map<ParagraphId, Paragraph>;
 
 /** Every paragraph of either side as it would be after the merge. */
 function* mergedParagraphs(
-  { base, main, branch }: Versions,
+  { base, main, branch, "main-hints": hints }: Versions,
   { joined, kinds, leaders }: BranchChanges,
   actions: Actions,
 ): Generator<undefined, Paragraphs> {
@@ -73,7 +73,8 @@ function* mergedParagraphs(
       // What main joined to it returns as a line of its own.
       const isParted = takesBranch(action) && hosts.has(id);
       const apart = isParted ? { ...theirs, ...Object.fromEntries(textsOf(before)) } : theirs;
-      merged.set(id, mergedParagraph(before ?? unknownBase(theirs), apart, own, action, isDiscarded));
+      const start = before ?? unknownBase(theirs, own, lookup(hints?.["set-keys"], id));
+      merged.set(id, mergedParagraph(start, apart, own, action, isDiscarded));
     } else if (inBranch.has(id)) {
       // It may come back without what the branch wrote in it.
       const old = before ?? own;
