@@ -556,6 +556,16 @@ test("the alternate of an alternate stands beside it, and the caret stays", () =
   expect(at.system.state.edit?.selection?.["focus-id"]).toBe(id(0));
 });
 
+test("the alternate of an alternate is a version of the same speech of a dual dialogue", () => {
+  const at = editor("dual:a", { fields: [{ "right-content": { t: "b" } }] });
+  const own = { "alt?": true, "parent-id": id(0), "right?": true };
+  const version: Paragraph = { id: id(5), kind: ":dialogue", content: { t: "new" }, ...own };
+  at.run(event(":insert-paragraphs-after", { path: childOrder(id(0), ":alts"), paragraphs: [version] }));
+  at.run(event(":alts/create", { "paragraph-id": id(5) }));
+  const alternates = orderParagraphs(at.system.state, childOrder(id(0), ":alts"));
+  expect(alternates.map((each) => each["right?"])).toEqual([true, true]);
+});
+
 describe("a co-writer's edit", () => {
   const remote = { "remote?": true };
   const paragraph = (at: Editor, index: number) => paragraphById(at.system.state, id(index))!;

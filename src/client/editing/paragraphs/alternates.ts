@@ -31,6 +31,7 @@ handle(":alts/create", ({ state, text }, payload) => {
     content: content ?? paragraph.content ?? emptyRichText,
     "alt?": true,
     "parent-id": line.id,
+    ...(paragraph["right?"] && { "right?": true }),
     ...(pattern !== undefined && { pattern, "pattern-data": data }),
   });
   const path = childOrder(line.id, ":alts");
