@@ -12,6 +12,7 @@ import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scen
 import { quoteLanguage, scriptLanguage } from "@model/document/script-language";
 import { readFountain } from "@model/files/import/fountain-reader";
 import { readPrintedScreenplay } from "@model/files/import/printed-screenplay";
+import { readStyledLines } from "@model/files/import/styled-lines";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
@@ -151,6 +152,9 @@ test.each(Object.entries(languages))(
       ":scene",
     ]);
     expect(scriptLanguage({ document: documentOf(imported.paragraphs) })).toBe(language);
+    const below = [row.transition, row.words, row.night].map((t) => ({ content: { t } }));
+    const typedInWord = readStyledLines([{ content: { t: "ANNA" }, align: ":center" }, ...below]);
+    expect(typedInWord.paragraphs.map(({ kind }) => kind)).toEqual([":transition", ":action", ":scene"]);
 
     const [typed, offered] = row.offer;
     const heading = line(":scene", `INT. X - ${typed}`);
@@ -160,7 +164,9 @@ test.each(Object.entries(languages))(
 
     const capitals = language === "tr" ? "tr" : true;
     expect(type(row.speech[0], { autoCapitalize: capitals })).toBe(row.speech[1]);
-    expect(type('"Yes"', { smartQuotes: language })).toBe(row.quoted);
+    const beside = 'A "b" ';
+    const quoted = type('"*Yes*"', { content: { t: beside }, smartQuotes: language });
+    expect(quoted).toBe(beside + row.quoted);
 
     const speech = Array.from({ length: 60 }, () => row.words).join(" ");
     const spoken = documentOf([

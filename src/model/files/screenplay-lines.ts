@@ -35,6 +35,10 @@ export const isTransitionLine = (line: string): boolean =>
   looksInCapitals(line) &&
   (/TO:$|^(?:FADE (?:OUT|TO BLACK)|CUT TO BLACK)\.$/.test(line) || isForeignTransition(line));
 
+/** "FADE IN:", or what other languages have. A film may be called "ABBLENDE". */
+export const isFirstTransition = (line: string): boolean =>
+  /^FADE IN/i.test(line) || (/[:.]$/.test(line) && isTransitionLine(line));
+
 export const isParenthetical = (line: string): boolean => /^\(.*\)$/.test(line);
 
 export const TITLE_KEY =

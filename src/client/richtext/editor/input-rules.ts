@@ -13,7 +13,7 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
   const sign = `\\${delimiter[0]}`;
   const fence = sign.repeat(delimiter.length);
   const edge = `[^\\s${sign}]`;
-  const pattern = new RegExp(`(?<=(^|[\\s"'“‘«(\\[—]))${fence}(${edge}(?:[^\\n${sign}]*${edge})?)${fence}$`);
+  const pattern = new RegExp(`(?<=(^|[\\s"'“‘„«(\\[—]))${fence}(${edge}(?:[^\\n${sign}]*${edge})?)${fence}$`);
   return new InputRule(pattern, (state, [, before = "", enclosed = ""], start, end) => {
     // Each sign has quotes or brackets of its own: "_id" and "_rev", or (*) and (*).
     if (before.trim() && /["“”‘()[\]]|\s'/.test(enclosed)) return null;
@@ -33,10 +33,13 @@ function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
 /** Whether a quotation is open, and behind which signs one begins when none is. An apostrophe in a word closes none. */
 const singleQuotes = { opening: "‘", closing: "’", open: /‘(?:[^’]|’(?=\p{L}))*$/u, joint: /[—–=]$/ };
 
-function doubleQuotes({ quotes: [opening, closing] }: (typeof scriptWords)[ScriptLanguage], plain = "") {
-  // German closes with the sign that opens English quotations, but not behind a space.
-  const begins = plain ? "" : "(?<=^|[\\s\\p{Pd}\\p{Ps}])";
-  const open = new RegExp(`${begins}[${opening.trim()}${plain}][^${closing.trim()}]*$`, "u");
+function doubleQuotes({ quotes: [opening, closing] }: (typeof scriptWords)[ScriptLanguage], isOwn = false) {
+  // German closes with the sign that opens English quotations, but not behind a space. Plain signs are all alike.
+  const begins = "(?<=^|[\\s\\p{Pd}\\p{Ps}])";
+  const [first, last] = [opening.trim(), closing.trim()];
+  const open = isOwn
+    ? new RegExp(`${first}[^${last}]*$|${begins}"[^"${last}]*$`, "u")
+    : new RegExp(`${begins}${first}[^${last}]*$`, "u");
   return { opening, closing, open, joint: /[—–\-/:=*_’]$/ };
 }
 
@@ -58,7 +61,7 @@ const elision = new InputRule(ELISION, (state, [, word = ""], start, end, text) 
 
 /** Behind a dash a quotation ends if one is open, and else begins. */
 function smartQuote(language: ScriptLanguage): InputRule {
-  const own = doubleQuotes(scriptWords[language], '"');
+  const own = doubleQuotes(scriptWords[language], true);
   return new InputRule(/["']$/, (state, [sign], start, end) => {
     const before = state.doc.textBetween(0, start, "", "\ufffc");
     // A quotation ends as it began, though its words may have told another language since.

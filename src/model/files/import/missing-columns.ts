@@ -2,6 +2,7 @@
 // said. Here it gets the columns that others have.
 import {
   canBeName,
+  isFirstTransition,
   isHeadingInCapitals,
   isPlainCapitals,
   isTransitionLine,
@@ -20,7 +21,7 @@ const MOST_CHARACTERS_OF_NAME = 45;
 
 export const indentOf = (line: string): number => line.length - line.trimStart().length;
 export const isHeading = (line: string): boolean => isHeadingInCapitals(line.trim());
-export const isOpening = (line: string): boolean => isHeading(line) || /^\s*FADE IN/i.test(line);
+export const isOpening = (line: string): boolean => isHeading(line) || isFirstTransition(line.trim());
 
 /** A sign by which a writer tells a program how to read a line. */
 const isForced = (line: string): boolean => /^(?:[@!>~]|\.(?!\.))\s*\p{L}|\[\[/u.test(line);

@@ -6,6 +6,7 @@ import type { RichText } from "@model/document/rich-text";
 import type { ReadParagraph } from "../markdown-reader";
 import {
   canBeName,
+  isFirstTransition,
   isHeadingInCapitals,
   isParenthetical,
   isTransitionLine,
@@ -76,7 +77,9 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
 function titleLength(lines: readonly StyledLine[]): number {
   const first = lines.find(textOf);
   if (first?.align !== ":center" && !/^title$/i.test(first?.style ?? "")) return 0;
-  const end = lines.findIndex((line) => isHeading(line) || styleKind(line) || /^FADE IN/i.test(textOf(line)));
+  const end = lines.findIndex(
+    (line) => isHeading(line) || styleKind(line) || isFirstTransition(textOf(line)),
+  );
   return end < 0 || lines.slice(0, end).some((line) => textOf(line).length > 150) ? 0 : end;
 }
 
