@@ -169,7 +169,7 @@ function insertFootnote(context: HandlerContext, request: Events[":footnotes/ins
   const text = paragraph.content?.t ?? "";
   const caret = Math.min(place.offset ?? text.length, text.length);
   const words = request["cite-text"] ?? "";
-  const isBeforeWord = /^[\p{L}\p{N}([“‘"]/u.test(text.slice(caret));
+  const isBeforeWord = /^[\p{L}\p{N}\p{Ps}\p{Pi}"]/u.test(text.slice(caret));
   // A citation brings a space of its own. The one that was typed before it is left for a word behind it.
   const isCitation = references.length > 0 || Boolean(reused?.["reference/kind"]);
   const isBehindSpace = isCitation && !words && text[caret - 1] === " ";
