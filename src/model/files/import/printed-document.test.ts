@@ -265,6 +265,10 @@ test.each<readonly [string, readonly string[]]>([
   ["prose with quotations", many(30, () => (random.chance(0.3) ? `>${prose()}` : prose()))],
   ["prose in capitals", many(25, () => prose().toUpperCase())],
   ["French prose", many(25, () => prose().replace(/(sea|clock|considerable) /g, "«\u00a0$1\u00a0»\u00a0; "))],
+  [
+    "a talk in other languages",
+    many(80, (): string => random.pick([`„${prose()}“`, `»${prose()}«`, `«\u00a0${prose()}\u00a0»`])),
+  ],
 ])("%s keeps its paragraphs, whatever program has set it", (_, paragraphs) => {
   const looks: readonly Look[] = [
     { gap: 6 },

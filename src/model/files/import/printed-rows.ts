@@ -131,7 +131,8 @@ const IS_PAGE_NUMBER = new RegExp(`^${PAGE_NUMBER}\\.?$`, "iu");
 export const isPageNumber = (text: string): boolean => IS_PAGE_NUMBER.test(text);
 
 /** Asked after each line of a paragraph, which may be long. */
-export const endsSentence = (text: string): boolean => /[.?!:…。][)"”’']*$|--$/.test(text.slice(-9));
+export const endsSentence = (text: string): boolean =>
+  /[.?!:…。][\p{Pe}\p{Pi}\p{Pf}"'\s]*$|--$/u.test(text.slice(-9));
 
 export function commonest(values: readonly number[]): number | undefined {
   const counts = new Map<number, number>();

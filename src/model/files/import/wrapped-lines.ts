@@ -3,7 +3,7 @@ import { firstWord, withNextLine, wordsInLines } from "./joined-lines";
 
 /** A list's item, a quotation or a heading. */
 export const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
-const ENDS = /[.?!:;…][”"’')\]]*$/;
+const ENDS = /[.?!:;…][\p{Pe}\p{Pi}\p{Pf}"'\s]*$/u;
 /** Letters, mails and verse are often narrower. */
 const LEAST_WIDTH = 55;
 
