@@ -4,7 +4,7 @@ import { makeDocument, makeScript } from "@model/document/fixtures";
 import { paragraphLines } from "@model/document/lines/paragraph-lines";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openAlone, startProduct } from "./browser";
 import { button, lateCode, patient, press } from "./gestures";
@@ -584,6 +584,19 @@ test("what two write into one field of the title page both stands", async () => 
   }
   for (const page of pages) await press(page, "Tab");
   for (const field of fields) await expect.poll(() => field.inputValue(), patient).toBe("A river Low tide");
+
+  // Who has only pressed into a field stays at the letters there.
+  const [author, others] = pages.map((page) => page.getByPlaceholder("Author")) as [Locator, Locator];
+  await others.fill("Ines");
+  await press(pages[1]!, "Tab");
+  await expect.poll(() => author.inputValue(), patient).toBe("Ines");
+  await author.click();
+  await press(pages[0]!, "End");
+  await others.fill("By Ines");
+  await press(pages[1]!, "Tab");
+  await expect.poll(() => author.inputValue(), patient).toBe("By Ines");
+  await pages[0]!.keyboard.type(" Ortiz");
+  expect(await author.inputValue()).toBe("By Ines Ortiz");
 
   // A box is a template, and what stands there already is edited at both ends.
   const box = (page: Page) => page.getByRole("button", { name: /novel|Based on/ });

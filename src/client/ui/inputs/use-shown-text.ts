@@ -27,6 +27,11 @@ export function useShownText(
   field: RefObject<HTMLInputElement | HTMLTextAreaElement | null>,
   value: string,
 ): void {
+  // Until its text was set once, the browser itself takes over each new default, and throws the caret to the start.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once is enough
+  useLayoutEffect(() => {
+    if (field.current) field.current.value = value;
+  }, []);
   useLayoutEffect(() => {
     const element = field.current;
     if (!element || element.value === value) return;
