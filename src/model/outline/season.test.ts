@@ -26,3 +26,10 @@ test("a column that is dropped where it stands changes nothing", () => {
   expect(reorderedColumns(columns, id("A"), id("e1"))).toBeUndefined();
   expect(reorderedColumns(columns, id("e1"), null)).toBeUndefined();
 });
+
+test("a season that is numbered from 201 on keeps its numbers", () => {
+  const second = seasonColumns([[id("A")]], [episode(202), episode(201)]);
+  expect(second.map((column) => column.id)).toEqual(["e201", "e202", "A"]);
+  expect(changedNumbers(second)).toEqual([]);
+  expect(changedNumbers(reorderedColumns(second, id("A"), "e201")!)).toEqual([["script-202", 203]]);
+});

@@ -34,16 +34,22 @@ export const actColumn = (beatIds: Ids, index: number): BoardColumn => ({
   "beat-ids": beatIds,
 });
 
+/** The number that belongs to the first place. Some name the episodes of a second season 201, 202 and so on. */
+export const firstNumber = (numbers: readonly number[]): number =>
+  numbers.length > 0 ? Math.trunc((Math.min(...numbers) - 1) / 100) * 100 + 1 : 1;
+
 /** Episodes stand at their numbers, and the outline's own columns fill the places between them. */
-export const seasonColumns = (acts: readonly Ids[], episodes: readonly Episode[]): readonly BoardColumn[] =>
-  placeByPosition<BoardColumn>(
-    ({ episode }) => episode?.number ?? 0,
+export function seasonColumns(acts: readonly Ids[], episodes: readonly Episode[]): readonly BoardColumn[] {
+  const first = firstNumber(episodes.map(({ number }) => number));
+  return placeByPosition<BoardColumn>(
+    ({ episode }) => (episode ? episode.number - first + 1 : 0),
     episodes.map(({ beats, elements: _, "headings-within": __, ...episode }) => {
       const id: string = episode["draft-id"];
       return { id, "beat-ids": beats.map((beat) => beat.id), episode };
     }),
     acts.map(actColumn),
   );
+}
 
 export const shownColumns = (columns: readonly BoardColumn[]): readonly BoardColumn[] =>
   columns.filter(({ episode }) => !episode?.hidden);
@@ -124,7 +130,9 @@ export function orderWithChange(now: Ids, before: Ids, after: Ids): Ids {
 }
 
 /** The new number of each episode script that doesn't stand at its own. */
-export const changedNumbers = (columns: readonly BoardColumn[]): readonly (readonly [string, number])[] =>
-  columns.flatMap(({ episode }, index) =>
-    episode && episode.number !== index + 1 ? [[episode["script-id"], index + 1] as const] : [],
+export function changedNumbers(columns: readonly BoardColumn[]): readonly (readonly [string, number])[] {
+  const first = firstNumber(columns.flatMap(({ episode }) => episode?.number ?? []));
+  return columns.flatMap(({ episode }, index) =>
+    episode && episode.number !== first + index ? [[episode["script-id"], first + index] as const] : [],
   );
+}

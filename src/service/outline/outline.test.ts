@@ -205,6 +205,26 @@ describe("a series", () => {
     expect((await both())[1]).toBe("1f 2(a) 3(e) 4(d) 7c");
   });
 
+  test("a season that is numbered from 201 on goes on so, whatever is planned in it", async () => {
+    const { bible, first, second } = await season();
+    const [a, b] = [first, second].map((episode) => episode["script-id"]);
+    for (const [index, id] of [a, b].entries())
+      await ada.mutate(":scripts/update", {
+        "script-id": id,
+        "info-changes": dict([[[":episode"], 201 + index]]),
+      });
+    const [x] = await writeActs(bible, "X");
+    const order = (known: readonly unknown[], wanted: readonly unknown[]) =>
+      ada.mutate(":scripts/set-episode-order", { topic: topicOf(bible), known, order: wanted });
+    const numbers = async () => (await episodesOf(ada, bible)).map(({ title, number }) => title + number);
+    await order([a, b], [a, b, x!.id]);
+    expect(await numbers()).toEqual(["a201", "b202"]);
+    await order([a, b, x!.id], [b, x!.id, a]);
+    expect(await numbers()).toEqual(["b201", "a203"]);
+    await ada.mutate(":scripts.new/create-episodes", { topic: topicOf(bible) });
+    expect(await numbers()).toEqual(["b201", "x202", "a203"]);
+  });
+
   test("what is planned in a copy of the season outline moves no episode, and its writers alone order none", async () => {
     const { bible, project, first, second } = await season();
     const copy = await newScript(ada, { "project-id": project["id"], "script-id": project["bible-id"] });

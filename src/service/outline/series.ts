@@ -16,6 +16,7 @@ import {
   actColumn,
   type BoardColumn,
   type Episode,
+  firstNumber,
   orderWithChange,
   seasonColumns,
 } from "@model/outline/season";
@@ -56,23 +57,26 @@ import { changeOutline, outlineOf } from "./drafts";
 import { bibleFor, mayRead } from "./season-cards";
 
 const MOST_EPISODES = 1000;
+const HIGHEST_NUMBER = 99_999;
 
 const elementsOf = (state: HoldsOutline) =>
   Object.values(elementLists).flatMap((list) => orderParagraphs(state, listPath(list)));
+
+const numberOf = ({ info }: Script): number => Number(info["episode"]);
 
 /** All that have a place in the season, also those that were archived or deleted. */
 const numberedScripts = ({ store }: Service, bible: Script): readonly Script[] =>
   store
     .find(":scripts", "project-id", bible["project-id"])
-    .filter(({ info }) => Number(info["episode"]) > 0 && !info["bible?"] && !info["schedule?"])
-    .sort((a, b) => Number(a.info["episode"]) - Number(b.info["episode"]));
+    .filter((script) => numberOf(script) > 0 && !script.info["bible?"] && !script.info["schedule?"])
+    .sort((a, b) => numberOf(a) - numberOf(b));
 
 const withoutBeats = (script: Script): Episode => ({
   "script-id": script.id,
   // Safe: that is what a script's main draft goes by.
   "draft-id": script["master-id"] as DraftId,
   title: script.title,
-  number: Number(script.info["episode"]),
+  number: numberOf(script),
   beats: [],
   elements: [],
 });
@@ -221,13 +225,15 @@ serveAction(":scripts.new/create-episodes", (request, params, { draft, script: b
   const project = projectFor(request, account.id, bible["project-id"], "author");
   const onlyId = optionalId(fields, "episode-id");
   const state = outlineOf(request, draft.id);
-  const columns = seasonColumns(actsOf(state), numberedScripts(request, bible).map(withoutBeats));
+  const numbered = numberedScripts(request, bible);
+  const columns = seasonColumns(actsOf(state), numbered.map(withoutBeats));
+  const first = firstNumber(numbered.map(numberOf));
   const wanted = columns.filter(({ id, episode }) => !episode && (!onlyId || id === onlyId));
   if (wanted.length > 0 && columns.length > MOST_EPISODES)
     throw refused("This season has too many episodes.");
   const scripts = changeAccess(request, account.id, () => {
     const made = wanted.map((column) =>
-      createEpisode(request, bible, state, column, columns.indexOf(column) + 1),
+      createEpisode(request, bible, state, column, first + columns.indexOf(column)),
     );
     for (const script of made) shareAsOutline(request, script, draft, bible);
     if (made.length > 0) takeSnapshot(request, draft, { accountId: account.id });
@@ -297,8 +303,9 @@ function orderedEpisodes(request: SignedIn, fields: Fields) {
     throw refused("This season has too many episodes.");
   const planned = (ids: readonly string[]) => ids.filter((id) => !scripts.has(id));
   const acts = actsOf(outlineOf(request, bible["master-id"])).map(actColumn);
+  const first = firstNumber(all.map(numberOf));
   const now = placeByPosition(
-    (id) => Number(scripts.get(id)?.info["episode"]),
+    (id) => numberOf(scripts.get(id)!) - first + 1,
     [...scripts.keys()],
     // As before the same change of the outline, which may have come already.
     orderWithChange(
@@ -310,7 +317,7 @@ function orderedEpisodes(request: SignedIn, fields: Fields) {
   const order = orderWithChange(now, known, wanted).filter((id) => !scripts.get(id)?.["deleted-at"]);
   return {
     episodes: all.map(
-      (script) => [script, script["deleted-at"] ? null : order.indexOf(script.id) + 1] as const,
+      (script) => [script, script["deleted-at"] ? null : first + order.indexOf(script.id)] as const,
     ),
     role,
   };
@@ -335,7 +342,7 @@ serveAction(":scripts/set-episode-order", (request, _, { episodes }) => {
       const { episode: _, ...info } = script.info;
       return { ...script, info };
     }
-    if (typeof episode !== "number" || !Number.isInteger(episode) || episode < 1 || episode > MOST_EPISODES)
+    if (typeof episode !== "number" || !Number.isInteger(episode) || episode < 1 || episode > HIGHEST_NUMBER)
       throw refused("This is no number of an episode.");
     return { ...script, info: { ...script.info, episode } };
   });

@@ -105,15 +105,13 @@ serveQuery(":project/schedule-status", async (request, projectId) => {
   const document = masterId ? documents.head(masterId).document : undefined;
   const scripts = store
     .find(":scripts", "project-id", project.id)
-    .filter(
-      (script) =>
-        !script["deleted-at"] && !script["archived?"] && !script.info["bible?"] && !script.info["schedule?"],
-    );
+    .filter(({ info, "deleted-at": deletedAt }) => !deletedAt && !info["bible?"] && !info["schedule?"]);
   const production = projectProduction(store, project.id);
   const status: ScheduleStatus = {
     "schedule-master-id": masterId,
-    "script-count": scripts.length,
+    "script-count": scripts.filter((script) => !script["archived?"]).length,
     boards: boardInfos(document),
+    // An archived episode keeps its number.
     "script-infos": dict(scripts.map((script) => [script.id, scriptStatus(request, script, document)])),
     tags: production && sortProductionTags(production),
   };

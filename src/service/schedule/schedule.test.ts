@@ -23,6 +23,7 @@ import { setFieldsOps } from "@model/schedule/operations/basics";
 import { dropRowsOps } from "@model/schedule/operations/rows";
 import { appendBoardOps } from "@model/schedule/operations/versions";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
+import { type ScheduleStatus, suggestedEpisode } from "@model/schedule/publishing/status";
 import { scriptTitle } from "@model/schedule/strip-lists";
 import { taggedScript, testSettings } from "@model/schedule/test-schedule";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
@@ -129,6 +130,16 @@ describe("publishing", () => {
       "script-count": 1,
     });
     expect(scriptVersions(await opened(ada, scheduleId), script)).toHaveLength(1);
+  });
+
+  test("an archived episode keeps its number from the next one", async () => {
+    const { project, script } = await production();
+    await ada.mutate(":scripts/update", { "script-id": script, "info-changes": dict([[[":episode"], 1]]) });
+    const next = await newScript(ada, project);
+    await ada.mutate(":scripts/archive", { "script-id": script });
+    const status = await ada.ask([":project/schedule-status", project["project-id"]]);
+    // Safe: the service's own answer.
+    expect(suggestedEpisode(status["script-infos"] as ScheduleStatus["script-infos"], next.script)).toBe(2);
   });
 
   test.each(["the line returns", "the desk has a line again"])(
