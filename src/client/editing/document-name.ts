@@ -5,6 +5,7 @@ import { editedScriptId, findScript } from "@client/core/records/script-records"
 import type { State } from "@client/core/state/state";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { wordsOf } from "@model/outline/namesakes";
 import { roleAllows } from "@model/sharing/rights";
 import { isPlumetta } from "./paragraphs/kind-choices";
 
@@ -15,7 +16,7 @@ function naming(state: State): AppEvent | undefined {
   const script = id && findScript(state, id);
   if (!script || script.title?.trim() || !roleAllows(script.role, ":scripts/update")) return undefined;
   const line = paragraphById(state, firstId(state));
-  const title = line?.kind === ":title" && line.content?.t.trim();
+  const title = line?.kind === ":title" && wordsOf(line).trim();
   return title ? event(":scripts/name", { "script-id": id, title }) : undefined;
 }
 

@@ -1,5 +1,6 @@
 // What a draft holds beside its text, as sections of Markdown.
 
+import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
   type Document,
@@ -31,13 +32,20 @@ type Draft = MarkdownOptions & { readonly document: Document };
 const part = (before: string, text: string | null | undefined, after: string): string =>
   text ? before + text + after : "";
 
+/** The file numbers the footnotes of its text. Those of stashed lines stand below them. */
+function linesIn(draft: Draft, id: ParagraphId): string {
+  const { paragraphs, notes } = withNumbers(finishedText(draft, orderParagraphs(draft, childOrder(id))));
+  const below = notes.map((content) => newParagraph(":general", { content }));
+  return paragraphsToMarkdown(draft, [...paragraphs, ...below]);
+}
+
 function outlineSectionMarkdown(draft: Draft, name: string, items: readonly Paragraph[]): string {
   const itemText = (item: Paragraph) =>
     part("### Section ", actHeading(draft, item), "\n") +
     part("#### Sequence ", item.sequence?.name, "\n") +
     part("*", nameOfBeat(item) || item["stash-title"], "*\n") +
     part("", item.content?.t, "\n\n") +
-    part("", paragraphsToMarkdown(draft, orderParagraphs(draft, childOrder(item.id))), "\n\n");
+    part("", linesIn(draft, item.id), "\n\n");
   return [`## ${name}\n`, ...items.map(itemText)].join("\n");
 }
 

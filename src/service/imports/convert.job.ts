@@ -5,6 +5,7 @@ import { dict, dictById, encode, values } from "@model/data";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { extensionOf } from "@model/files/import/file-names";
 import { type ReadComment, type ReadFile, UnreadableFile } from "@model/files/import/read-file";
+import { wordsOf } from "@model/outline/namesakes";
 import { isSoundInfo } from "@service/scripts/sound-info";
 import { documentOf, type Importer, printedDocument, soundDocument } from "./imported-document";
 import { takeThreads } from "./imported-threads";
@@ -50,7 +51,7 @@ async function convert(upload: Upload): Promise<Conversion> {
   const isDocument = flavour === "plumetta";
   const file = await readAnyFile(name, bytes, isDocument);
   const document = soundDocument(documentOf(file, upload));
-  const title = isDocument ? orderParagraphs({ document })[0]?.content?.t : file.fields?.title;
+  const title = isDocument ? wordsOf(orderParagraphs({ document })[0]) : file.fields?.title;
   return {
     ...encoded(document, file.comments),
     fields: { ...file.fields, title },

@@ -219,6 +219,19 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     }
   });
 
+  test("the sign of a footnote in its title is no part of a document's name", async () => {
+    const { script } = await imported(running.ann, "a.md", "# Tides[^1]\n\n[^1]: A draft.");
+    expect(script.title).toBe("Tides");
+  });
+
+  test("an export has the footnotes of stashed lines", () => {
+    const note = line(":footnote", "By hand.");
+    const cut = line(":general", marked("Count*.", [5, 6, { footnote: note.id }]));
+    const item = line(":stash-item", "", { "paragraph-order": [cut.id] });
+    const document = { ...documentOf([note, cut, item]), "paragraph-order": [], stash: [item.id] };
+    expect(deskExportText({ document })).toContain("Count[1].\n\n[1] By hand.");
+  });
+
   test("one's own export comes back without its notes in the text, other people's Markdown with them", () => {
     const [text, note, other] = [
       line(":general", "Rain."),

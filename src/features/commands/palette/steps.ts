@@ -15,6 +15,7 @@ import { snapshotName } from "@features/snapshots/texts";
 import { lookup, values } from "@model/data";
 import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
+import { wordsOf } from "@model/outline/namesakes";
 import { beatOrder, linkedParagraph } from "@model/outline/outline";
 import { newestFirst } from "@model/snapshots/snapshots";
 import { bestScript, knownScripts, openScript } from "./scripts";
@@ -84,7 +85,7 @@ function chapters(state: State): readonly Paragraph[] {
   if (!isDocumentFlavour(state)) return [];
   const linked = new Set(beatOrder(state).map((id) => linkedParagraph(state, id)?.id));
   const headings = orderParagraphs(state, null, state.edit?.analysis?.["outline-order"] ?? []);
-  return headings.filter(({ id, content }) => content?.t.trim() && !linked.has(id));
+  return headings.filter((heading) => wordsOf(heading).trim() && !linked.has(heading.id));
 }
 
 definePaletteStep(":beats", {
@@ -94,11 +95,11 @@ definePaletteStep(":beats", {
       icon: ":ui/block" as const,
       event: event(":outline/open-item", { id: beat.id, "in-script?": true }),
     })),
-    ...chapters(state).map(({ id, content }) => ({
-      label: content!.t.trim(),
+    ...chapters(state).map((heading) => ({
+      label: wordsOf(heading).trim(),
       icon: ":sidebar/contents" as const,
       event: event(":focus/scroll-to", {
-        "paragraph-id": id,
+        "paragraph-id": heading.id,
         "order-path": mainOrder,
         block: "start",
         "conservative?": false,
