@@ -18,6 +18,7 @@ import {
 } from "@service/requests/request-checks";
 import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import { draftFor, projectRole } from "@service/sharing/access";
+import { takeStatusesAlong } from "@service/statuses/moved-statuses";
 
 /** The document as it was written, and as it comes into a new script. */
 async function readDocument(text: unknown, accountId: string, flavour: FlavourId) {
@@ -70,5 +71,7 @@ serveAction(":backups/recover", async (request, params) => {
       ...(projectId && mayReturn && { "project-id": projectId }),
     },
   });
+  const from = origin?.script["project-id"];
+  takeStatusesAlong(request, { scriptId: script.id, from, to: script["project-id"] });
   return { then: { "script-id": script.id, "draft-id": script["master-id"] } };
 });

@@ -166,6 +166,16 @@ test("a script that gets a project brings the statuses of its cards along", asyn
   )) as Statuses;
   expect(findStatus(there, ":beat", ":status-1")?.label).toBe("Rehearsed");
   expect(findStatus(there, ":beat", ":status-2")).toBeUndefined();
+
+  // So does a copy outside of the project.
+  const shot = { kind: ":beat", "status-id": ":status-3" };
+  await ada.mutate(":status/add", { ...of, ...shot });
+  await ada.mutate(":status/change-attribute", { ...of, ...shot, label: "Shot" });
+  const later = newParagraph(":outline/beat", { status: ":status-3" });
+  await edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: [later] }]);
+  const copy = await newScript(ada, of);
+  const info = field(await ada.ask([":scripts", copy.script]), "info");
+  expect(findStatus(field(info, "statuses") as Statuses, ":beat", ":status-3")?.label).toBe("Shot");
 });
 
 test("the model's findings are tagged where the scene has their words, and a reader starts no run", async () => {

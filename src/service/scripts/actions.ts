@@ -24,6 +24,7 @@ import {
 } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { accountsWithScript } from "@service/statuses/audience";
+import { takeStatusesAlong } from "@service/statuses/moved-statuses";
 import { keepImage, sendFile } from "@service/storage/files";
 import { textFieldsOf } from "./new-script";
 import type { Script } from "./records";
@@ -163,6 +164,7 @@ function leaveScript(request: SignedIn, script: Script, keepers: ReadonlySet<str
     takeCardsAlong(request, { scriptId: script.id, from: script["project-id"], accountId: account.id });
   const place = isMember && { "project-id": null, "folder-id": null };
   passScriptOn(store, store.put(":scripts", script.id, { ...script, info, ...place }), keepers);
+  if (isMember) takeStatusesAlong(request, { scriptId: script.id, from: script["project-id"], to: null });
 }
 
 serveAction(":scripts/delete", async (request, _, { script: { id } }) => {

@@ -28,6 +28,7 @@ import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-scr
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import type { Service } from "@service/start";
+import { takeStatusesAlong } from "@service/statuses/moved-statuses";
 import { hashToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
 import { addGrant, collaboratorsOf, grants } from "./access";
@@ -214,12 +215,14 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
   });
   // Whose work it was is the teacher's to know.
   const { "assigned-to": _, ...info } = copiedInfo(script);
-  return createScript(request, account.id, {
+  const { id } = createScript(request, account.id, {
     document,
     fields: { ...textFieldsOf(script), info },
     // What the challenge teaches is offered in its drafts alone.
     draftInfo: invitation.info["kest-month?"] ? { "kest-month?": true } : {},
   });
+  takeStatusesAlong(request, { scriptId: id, from: script["project-id"], to: null });
+  return store.get(":scripts", id)!;
 }
 
 serveAction(":invitations/accept", (request, params) => {

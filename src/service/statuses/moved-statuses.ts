@@ -1,4 +1,4 @@
-import { isKeyword } from "@model/data";
+import { equal, isKeyword } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
 import { beatsPath } from "@model/outline/cards";
 import { findStatus, withStatus } from "@model/statuses/statuses";
@@ -11,12 +11,20 @@ type Move = {
   readonly to: string | null | undefined;
 };
 
-/** In another project a script and its beats keep their statuses: what the table there lacks, it gets. */
+/**
+ * In another project a script and its beats keep their statuses: what the table there lacks, it gets. Outside of all
+ * projects the script has the whole table for itself.
+ */
 export function takeStatusesAlong({ store, documents }: Service, { scriptId, from, to }: Move): void {
   const project = store.get(":projects", to ?? undefined);
   const script = store.get(":scripts", scriptId);
-  if (!project || !script || from === to) return;
+  if (!script || from === to) return;
   const source = scriptStatuses(store, { ...script, "project-id": from ?? null });
+  if (!project) {
+    if (!equal(source, scriptStatuses(store, { ...script, "project-id": null })))
+      store.put(":scripts", scriptId, { ...script, info: { ...script.info, statuses: source } });
+    return;
+  }
   const drafts = store.find(":drafts", "script-id", scriptId).filter((draft) => !draft["merged-at"]);
   const ofBeats = drafts.flatMap(({ id }) => orderParagraphs(documents.head(id), beatsPath));
   const carried = [

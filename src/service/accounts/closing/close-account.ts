@@ -4,6 +4,7 @@ import type { Script } from "@service/scripts/records";
 import { changeAccess } from "@service/sharing/change-access";
 import { scriptAt } from "@service/sharing/levels";
 import { type Collaborator, isGuest } from "@service/sharing/records";
+import { takeStatusesAlong } from "@service/statuses/moved-statuses";
 import type { Store } from "@service/storage/store";
 import { removeReportsOf, tryToKeepReport } from "@service/support/reports";
 import { passTemplatesOn } from "@service/templates/heirs";
@@ -44,6 +45,7 @@ function handOverOrRemove(request: SignedIn): void {
       // With the teacher's project, an assignment ends.
       const { "assigned-to": _, ...info } = script.info;
       store.put(":scripts", script.id, { ...script, info, "project-id": null, "folder-id": null });
+      takeStatusesAlong(request, { scriptId: script.id, from: script["project-id"], to: null });
     }
     removePrivateCopies(request, script.id, account.id);
   }
