@@ -33,6 +33,7 @@ for (const count of [2_500, 100_000]) {
       document,
       outbox: { "base-id": 1 },
       edit: { "base-document": document, "subscribed?": true },
+      "env-info": { channel: { "connected?": true } },
     },
     given: {
       ":channel": { publish: encode, dropCursor() {} },
