@@ -1,6 +1,6 @@
 import { withEntry } from "@client/core/channels/backend-request";
 import { offlineRefusal } from "@client/core/errors/offline-refusal";
-import { effect } from "@client/core/loop/effects";
+import { type Effects, effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -135,14 +135,22 @@ handle(":paragraphs/drag-over-file", ({ state }, drag) => {
 const warning = (message: string) =>
   event(":notifications/show", { kind: ":warn", message, "report?": true });
 
-/** Who closes it goes on writing, and the picture comes in later. */
-export const addingPicture = ({ text }: Pick<HandlerContext, "text">) =>
-  event(":spinner/start", {
-    title: text("image/adding", "Adding image"),
-    messages: [text("processing", "Processing...")],
-    "modal?": true,
-    "close-event": event(":spinner/stop"),
-  });
+/** Uploads a picture for the open draft. Who closes the notice goes on writing, and the picture comes in later. */
+export const addPicture = ({ text }: HandlerContext, file: File, then: AppEvent): Effects => ({
+  "dispatch-first": [
+    event(":spinner/start", {
+      title: text("image/adding", "Adding image"),
+      messages: [text("processing", "Processing...")],
+      "modal?": true,
+      "close-event": event(":spinner/stop"),
+    }),
+  ],
+  "resize-image": {
+    "image-file": file,
+    then: event(":image/upload", { then }),
+    "on-error": event(":image/prepare-failed"),
+  },
+});
 
 /** What the text doesn't take. A script or document becomes one of its own elsewhere. */
 export function unsupportedFile({ text }: HandlerContext, { name, type }: File): AppEvent {
@@ -171,14 +179,10 @@ handle(":image/prep-upload", (context, payload) => {
     "order-path": path,
     "replace?": replaces,
   });
-  return {
-    "dispatch-first": [event(":text-format-menu/close"), ...endDrag, addingPicture(context)],
-    "resize-image": {
-      "image-file": file,
-      then: event(":image/upload", { then }),
-      "on-error": event(":image/prepare-failed"),
-    },
-  };
+  return mergeEffects(
+    { "dispatch-first": [event(":text-format-menu/close"), ...endDrag] },
+    addPicture(context, file, then),
+  );
 });
 
 handle(":image/upload", ({ asked }, { "upload-file": file, then }) => {

@@ -1,7 +1,7 @@
 import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import { event, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
-import { addingPicture, imageTypes } from "@client/editing/paragraphs/images";
+import { addPicture, imageTypes } from "@client/editing/paragraphs/images";
 import { appendCustomRow, buildCustomizedTableBody, resetNode, setFormat } from "@model/call-sheets/palette";
 import {
   type Custom,
@@ -121,16 +121,7 @@ handle(":schedule.call-sheet/upload-image", (context, { "node-id": id, file }) =
     return { dispatch: [warning(message)], "error-tracker": { "error-msg": message, severity: "warning" } };
   }
   const uploaded = event(":schedule.call-sheet/image-uploaded", { "node-id": id, "load-id": loadId });
-  return (
-    offlineRefusal(context) ?? {
-      "dispatch-first": [addingPicture(context)],
-      "resize-image": {
-        "image-file": file,
-        then: event(":image/upload", { then: uploaded }),
-        "on-error": event(":image/prepare-failed"),
-      },
-    }
-  );
+  return offlineRefusal(context) ?? addPicture(context, file, uploaded);
 });
 
 handle(":schedule.call-sheet/image-uploaded", ({ state }, uploaded) => {

@@ -8,7 +8,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { hasSelectedParagraphs } from "@client/editing/focus/focus-ops";
-import { addingPicture, imageTypes } from "@client/editing/paragraphs/images";
+import { addPicture, imageTypes } from "@client/editing/paragraphs/images";
 import { lookup } from "@model/data";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -144,13 +144,8 @@ handle(":shot-list-mode/upload-shot-image", (context, { "shot-id": id, file }) =
     return failure(text("shot-list/no-script", "Unable to determine source script."));
   if (!imageTypes.has(file.type))
     return warning(text("image/not-supported", "%1 not supported", [file.type]));
-  const upload = event(":image/upload", { then: event(":shot-list-mode/set-shot-image", { "shot-id": id }) });
-  return (
-    offlineRefusal(context) ?? {
-      "dispatch-first": [addingPicture(context)],
-      "resize-image": { "image-file": file, then: upload, "on-error": event(":image/prepare-failed") },
-    }
-  );
+  const uploaded = event(":shot-list-mode/set-shot-image", { "shot-id": id });
+  return offlineRefusal(context) ?? addPicture(context, file, uploaded);
 });
 
 handle(
