@@ -4,18 +4,17 @@ import { applyDocumentOperations, opsParagraphIds } from "@model/operations/appl
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { respellingOf } from "@model/operations/text/text-change";
 import type { Operations } from "@model/outline/beat-ops";
+import type { Text } from "@model/texts/texts";
 import { noteById } from "./note-ops";
 
-type Translate = (key: string, english: string) => string;
-
-const inEnglish: Translate = (_, english) => english;
+const inEnglish: Text = (_, english) => english;
 
 /** What the note of a card is called until somebody gives it a name of its own. */
-export const cardNoteTitle = (cardName: string, text: Translate): string =>
+export const cardNoteTitle = (cardName: string, text: Text): string =>
   `${text("notes/note-on", "Note on")} '${cardName || text("untitled", "Untitled")}'`;
 
 /** The note of a card that an edit renames follows with the name that it was given by itself. */
-export function cardNoteNameOps(state: HoldsDocument, operations: Operations, text: Translate): Operations {
+export function cardNoteNameOps(state: HoldsDocument, operations: Operations, text: Text): Operations {
   const cards = [...opsParagraphIds(operations)].flatMap((id) => {
     const card = paragraphById(state, id);
     return card && noteById(state, card["note-id"])?.["card-id"] === id ? [card] : [];

@@ -1,4 +1,5 @@
 import { lookup, values } from "@model/data";
+import type { Text } from "@model/texts/texts";
 import type { ProductionTag, ProjectProduction, TagKind } from "./types";
 
 const byCreation = (a: ProductionTag, b: ProductionTag): number =>
@@ -45,12 +46,10 @@ export const defaultTags: readonly Omit<ProductionTag, "id">[] = [
 
 const defaultLabels = new Set(defaultTags.map(({ label }) => label));
 
-type Translate = (key: string, english: string) => string;
-
 /** As it is shown: the default ones in the writer's language. */
-export const tagName = (text: Translate, { label = "" }: Pick<ProductionTag, "label"> = {}): string =>
+export const tagName = (text: Text, { label = "" }: Pick<ProductionTag, "label"> = {}): string =>
   defaultLabels.has(label) ? text(`production.tag/${label}`, label) : label;
 
 /** The label for a name that somebody typed: a default one is known by its label alone. */
-export const tagLabelOf = (text: Translate, name: string): string =>
+export const tagLabelOf = (text: Text, name: string): string =>
   defaultTags.find((tag) => tagName(text, tag) === name.trim())?.label ?? name;

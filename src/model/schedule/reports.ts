@@ -4,15 +4,6 @@ import type { Text } from "@model/texts/texts";
 import { calendarDateOf } from "./dates";
 import type { IsoDate } from "./types";
 
-const reportLabels = new Map<Keyword, string>([
-  [":call-sheet", "Call Sheet"],
-  [":oneliner", "One Line Schedule"],
-  [":shot-list", "Shot List"],
-  [":storyboard", "Storyboard"],
-  [":sides", "Scene Sides"],
-  [":dood", "DOOD"],
-]);
-
 /** What a distribution holds; without a kind it is the script. */
 export function kindText(text: Text, kind: Keyword | null | undefined): string {
   switch (kind) {
@@ -34,7 +25,7 @@ export function kindText(text: Text, kind: Keyword | null | undefined): string {
 }
 
 export const reportKindLabel = (kind: Keyword | null | undefined): string =>
-  reportLabels.get(kind ?? ":call-sheet") ?? "Call Sheet";
+  kindText((_, english) => english, kind ?? ":call-sheet");
 
 /** "Pilot - Call Sheet March 15, 2027": in figures, others would read another day. */
 export function reportTitle(title: string, kind: Keyword | null | undefined, date?: IsoDate | null): string {

@@ -1,4 +1,5 @@
 import { conjDistinct, type Dict, indexBy, type Keyword, lookup, nameOf, put, remove } from "@model/data";
+import type { Text } from "@model/texts/texts";
 
 export type StatusKind = ":script" | ":beat" | ":draft";
 
@@ -78,10 +79,8 @@ export const findStatus = (
 export const statusList = (statuses: Statuses, kind: StatusKind): readonly Status[] =>
   statusOrder(statuses, kind).flatMap((id) => findStatus(statuses, kind, id) ?? []);
 
-type Translate = (key: string, english: string) => string;
-
 /** In English unless a way to translate is given. */
-export const statusName = ({ label }: Status, text: Translate = (_, english) => english): string =>
+export const statusName = ({ label }: Status, text: Text = (_, english) => english): string =>
   typeof label === "string" ? label : text(nameOf(label[0]), label[1]);
 
 const LONGEST_NAME = 100;

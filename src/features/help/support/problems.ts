@@ -1,6 +1,6 @@
-type Words = readonly [key: string, text: string];
+import type { Text } from "@model/texts/texts";
 
-type Text = (key: string, english: string) => string;
+type Words = readonly [key: string, text: string];
 
 export const translated = (text: Text, [key, english]: Words): string => text(key, english);
 
