@@ -41,9 +41,8 @@ function useFilling(script: Script, { number }: PageOfTemplate, collated: Revisi
   const collatedText = (hasDate: boolean) => {
     if (!collated) return "";
     const revision = pageRevision(script.info?.production, collated, current);
-    const filedAt = revision["filed-at"];
-    const date = dayOf(filedAt ?? new Date());
-    return hasDate ? `${revisionLabel(revision)} (${numericDayText(date)})` : revisionLabel(revision);
+    const label = revisionLabel(revision);
+    return hasDate ? `${label} (${numericDayText(dayOf(revision["filed-at"] ?? new Date()))})` : label;
   };
   const textFor = ({ shows }: Placeholder): string => {
     if (shows === "today") return shortDayText(dayOf(new Date()));

@@ -44,7 +44,7 @@ function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, b
 }
 
 /** Whether the card of a line that goes passes to this one, since that belongs to it, too. */
-export const inheritsBeat = (gone: Paragraph, heir: Paragraph | undefined): heir is Paragraph =>
+const inheritsBeat = (gone: Paragraph, heir: Paragraph | undefined): heir is Paragraph =>
   Boolean(heir && !heir["beat-id"] && !endsSection(cardReach(gone.kind), heir.kind, false));
 
 /** The one beat that loses its paragraph goes on with the text that follows. */

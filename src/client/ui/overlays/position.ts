@@ -88,7 +88,7 @@ const turn = (
   // Safe: a word only ever gives way to another word of its kind.
   turns.reduce<string>((text, [when, from, to]) => (when ? text.replace(from, to) : text), corner) as Corner;
 
-export type Placement = {
+type Placement = {
   readonly anchorCorner: Corner;
   readonly popoverCorner: Corner;
   /** How high the panel may be; undefined when the anchor is nowhere. */

@@ -2,7 +2,7 @@ import { log } from "@client/core/errors/log";
 import { refusalText } from "@client/core/errors/refusal-text";
 import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
-import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { event, handle } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import { query } from "@client/core/views/queries";
@@ -71,12 +71,6 @@ query(":ai.tasks/current-session-id", () => sessionPath);
 query(":ai.tasks/sessions", () => [":document", ":ai-sessions"]);
 query(":ai.tasks/action-result", resultPath);
 
-/** A late answer must not land in the next draft. */
-const forOpenDraft =
-  <Payload extends Answer>(handler: (context: HandlerContext, payload: Payload) => Effects) =>
-  (context: HandlerContext, payload: Payload) =>
-    equal(payload.topic, context.state.topic) ? handler(context, payload) : undefined;
-
 const selecting = (id: ParagraphId | null): Effects => ({ "apply-ops": [{ p: sessionPath, set: id }] });
 
 handle(":ai.tasks/open-sidebar", () => ({
@@ -120,11 +114,9 @@ handle(":ai.tasks.backend/session-started", ({ state }, { topic, "session-id": i
   };
 });
 
-handle(
-  ":ai.tasks.backend/action-completed",
-  forOpenDraft((_, { "paragraph-id": id, result }) => ({
-    "apply-ops": [{ p: resultPath(id), set: result }],
-  })),
+// A late answer must not land in the next draft.
+handle(":ai.tasks.backend/action-completed", ({ state }, { topic, "paragraph-id": id, result }) =>
+  equal(topic, state.topic) ? { "apply-ops": [{ p: resultPath(id), set: result }] } : undefined,
 );
 
 handle(":ai.tasks.backend/command-finished", ({ state, text }, { topic, error, command: unstored }) => {

@@ -39,6 +39,7 @@ import {
 import { filterIds, selectedBeats } from "../board/shown-beats";
 import { dragOf, endDrag, startDrag } from "../drags";
 import { countNew, nameFieldId, outlineEdit, shownLayout } from "../edits";
+import { keepSeason } from "../season/season-state";
 import { hiddenUnder } from "./sub-beat-events";
 
 type OfBeat = { readonly "beat-id": ParagraphId };
@@ -58,8 +59,6 @@ type AddBeat = {
   /** Closes the card that it follows. */
   readonly "close?"?: boolean;
 };
-
-import { keepSeason } from "../season/season-state";
 
 declare module "@client/core/loop/events" {
   interface Events {
