@@ -51,6 +51,17 @@ const pasteFile = (page: Page) =>
     [...onePixel],
   );
 
+/** What it gives lets them go. */
+async function holdUploads(page: Page): Promise<() => void> {
+  let arrive = () => {};
+  const late = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route("/data", async (route) => {
+    if (route.request().headers()["content-type"]?.startsWith("multipart")) await late;
+    await route.continue();
+  });
+  return arrive;
+}
+
 test("pasted pictures are kept with the script; one that fails can be tried again or removed", async () => {
   const draft = await writer.newDraft([[":general", ""]]);
   const page = await writer.open(`/drafts/${draft}`);
@@ -142,12 +153,7 @@ test("who no longer waits for a picture writes on, and it comes in later", async
   ]);
   const page = await writer.open(`/drafts/${draft}`);
   await writable(page);
-  let arrive = () => {};
-  const late = new Promise<void>((resolve) => (arrive = resolve));
-  await page.route("/data", async (route) => {
-    if (route.request().headers()["content-type"]?.startsWith("multipart")) await late;
-    await route.continue();
-  });
+  const arrive = await holdUploads(page);
   await typeAtEndOf(page, "Two", "");
   await pasteFile(page);
   await page.getByText("Adding image").waitFor();
@@ -192,12 +198,7 @@ test("a picture or a paste whose writer has gone on to another draft waits to be
   await page.getByText("Untitled", { exact: true }).first().click(patient);
   await page.waitForURL(`/drafts/${draft}`);
   await writable(page);
-  let arrive = () => {};
-  const late = new Promise<void>((resolve) => (arrive = resolve));
-  await page.route("/data", async (route) => {
-    if (route.request().headers()["content-type"]?.startsWith("multipart")) await late;
-    await route.continue();
-  });
+  const arrive = await holdUploads(page);
   await page.locator("[data-text-of]", { hasText: "Waves" }).click();
   await pasteFile(page);
   await page.getByText("Adding image").waitFor();
