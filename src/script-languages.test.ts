@@ -219,6 +219,10 @@ test.each([
   expect(paragraphs[2]!.kind).toBe(kind);
 });
 
+test.each(["« Quoi ? dit-il", "»Was?« Er kam? Und"])("who asks within French quotes goes on: %s", (text) => {
+  expect(type(text.replace("U", "u"), { autoCapitalize: true })).toBe(text);
+});
+
 test("quotes stay as they are in a text", () => {
   const words = "“Ich weiß es nicht”, sagte er, und das war nicht das letzte Wort.";
   const textOf = (count: number) => ({

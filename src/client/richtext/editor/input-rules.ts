@@ -97,11 +97,11 @@ function isAbbreviated(before: string): boolean {
 }
 
 /**
- * Whether a sentence goes on behind its sign. In a line that begins with a dash, "Quoi ?" is what somebody says in it;
- * two dashes only tell that somebody was interrupted.
+ * Whether a sentence goes on behind its sign. In a line that begins with a dash, and within French quotes, "Quoi ?" is
+ * what somebody says in it; two dashes only tell that somebody was interrupted.
  */
 const goesOnBehindSign = (before: string): boolean =>
-  /[?!]\s+$/.test(before) ? /^\s*[-–—](?!-)/.test(before) : isAbbreviated(before);
+  /[?!]\s+$/.test(before) ? /^\s*[-–—](?!-)|(?<![^\s(])«\s[^»]*$/.test(before) : isAbbreviated(before);
 
 /** The letter that was made a capital last, as it was typed, and its place. */
 type Capitalized = { readonly letter: string; readonly at: number } | undefined;
