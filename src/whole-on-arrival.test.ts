@@ -130,6 +130,23 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       },
     ],
     [
+      "a picture with its caption and its source",
+      ["general: One.", "144x72 image: A gull", "general: By Ann"],
+      {
+        "a.docx": docx([
+          paragraph(run("One.")),
+          paragraph(
+            new word.ImageRun({ type: "gif", data: GIF, transformation: { width: 144, height: 72 } }),
+          ),
+          new word.Paragraph({ style: "Caption", children: [run("A gull")] }),
+          new word.Paragraph({ style: "Caption", children: [run("By Ann")] }),
+        ]),
+        Word: '<p>One.</p><p><img width=144 height=72 src="file:///C:/a.png"></p><p class=MsoCaption>A gull</p><p class=MsoCaption>By Ann</p>',
+        "a web page":
+          '<p>One.</p><figure><figure><img src="https://a.b/c" width="144" height="72"><figcaption>A gull</figcaption></figure><figcaption>By Ann</figcaption></figure>',
+      },
+    ],
+    [
       "a suggested cut",
       ["general: He went home."],
       {

@@ -13,7 +13,7 @@ import {
 } from "@model/document/rich-text";
 import { shiftedNumber } from "@model/document/text-patterns";
 import { isEmoji, isSmall, isUnseen, pixelsOf, sidesOf } from "@model/files/import/inline-signs";
-import { sceneBreak, withEmptyLines } from "@model/files/import/read-file";
+import { sceneBreak, withCaption, withEmptyLines } from "@model/files/import/read-file";
 import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
 
 const ignored =
@@ -309,8 +309,15 @@ function readText(
     else for (const child of node.childNodes) walk(child, inner, innerMarks, isPreformatted);
     if (isBlock) finish(inner);
     const [picture, caption, ...more] = paragraphs.slice(before - 1);
-    if (node.matches("figcaption, .MsoCaption") && picture?.kind === ":image" && caption && more.length === 0)
-      paragraphs.splice(-2, 2, { ...picture, content: caption.content });
+    if (
+      node.matches("figcaption, .MsoCaption") &&
+      picture?.kind === ":image" &&
+      caption &&
+      more.length === 0
+    ) {
+      const whole = withCaption(picture, { content: caption.content });
+      if (whole) paragraphs.splice(-2, 2, whole);
+    }
   };
   const plain: Block = { kind: ":general" };
   for (const child of root.childNodes) walk(child, plain, {}, false);

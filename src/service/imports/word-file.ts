@@ -13,6 +13,7 @@ import {
   sceneBreak,
   sliceRichText,
   trimRichText,
+  withCaption,
   withEmptyLines,
 } from "@model/files/import/read-file";
 import { readStyledLines, type StyledLine } from "@model/files/import/styled-lines";
@@ -185,11 +186,6 @@ const isCaption = (node: WordNode): boolean =>
   /^(?:(?:(?:image|figure) ?)?caption|illustration|figure|drawing)$/i.test(styleOf(node)) &&
   findAll(node.children, "text").length > 0;
 
-const withCaption = (picture: ReadParagraph, caption: RichText): ReadParagraph => ({
-  ...picture,
-  content: trimRichText(caption),
-});
-
 function documentParagraph(
   node: WordNode,
   text: RichText,
@@ -288,8 +284,9 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
     const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
     const last = paragraphs.at(-1);
     const wasBroken = startsPage || findAll(node.children, "break", "image")[0]?.breakType === "page";
-    if (isCaption(node) && last?.kind === ":image")
-      paragraphs[paragraphs.length - 1] = withCaption(last, text);
+    const whole =
+      isCaption(node) && last?.kind === ":image" && withCaption(last, { content: trimRichText(text) });
+    if (whole) paragraphs[paragraphs.length - 1] = whole;
     else
       for (const [part, page] of richTextParts(text, PAGE_BREAK).entries()) {
         startsPage ||= part > 0 && paragraphs.length > 0;
@@ -339,11 +336,9 @@ async function readAsScreenplay({ tree, comments, cuts, unprinted: margins }: Wo
   for (const node of linesOf(tree.children)) {
     const content = withSpaces(textOf(node, footnoteOf));
     const [above, picture] = [lines.at(-1), lines.at(-1)?.pictures?.at(-1)];
-    if (above && picture && isCaption(node))
-      lines[lines.length - 1] = {
-        ...above,
-        pictures: [...above.pictures!.slice(0, -1), withCaption(picture, content)],
-      };
+    const whole = picture && isCaption(node) && withCaption(picture, { content: trimRichText(content) });
+    if (above && whole)
+      lines[lines.length - 1] = { ...above, pictures: [...above.pictures!.slice(0, -1), whole] };
     else
       lines.push({
         content,

@@ -2,7 +2,7 @@ import { defineJob } from "@engines/jobs/define-job";
 import { shiftedNumber } from "@model/document/text-patterns";
 import { isEmoji, isFormula, isSmall, isUnseen, sidesOf } from "@model/files/import/inline-signs";
 import { readPrintedDocument, wholeWords } from "@model/files/import/printed-document";
-import { UnreadableFile } from "@model/files/import/read-file";
+import { UnreadableFile, withCaption } from "@model/files/import/read-file";
 import { withoutRunningLines } from "@model/files/import/running-lines";
 import { authorsOf, issuedOf } from "@model/notes/source-work";
 import { Readability } from "@mozilla/readability";
@@ -111,7 +111,8 @@ function piecesOf(root: PageNode, base: string | undefined): SourcePiece[] {
   const found: SourcePiece[] = [];
   for (const { isCaption, ...piece } of pieces) {
     const [text, above] = [tidy(piece.text), found.at(-1)];
-    if (isCaption && text && above?.picture) found[found.length - 1] = { ...above, text };
+    const whole = isCaption && text && above?.picture && withCaption(above, { text });
+    if (whole) found[found.length - 1] = whole;
     else if (text || piece.picture) found.push({ ...piece, text });
   }
   return found;

@@ -87,6 +87,19 @@ export const sliceRichText = (value: RichText, start: number, end: number): Rich
 export const trimRichText = (value: RichText): RichText =>
   sliceRichText(value, value.t.length - value.t.trimStart().length, value.t.trimEnd().length);
 
+const captioned = new WeakSet<object>();
+
+/** A picture with the words below it. It takes one line of them: others, such as its source, stay in the text. */
+export function withCaption<Picture extends object, Words extends object>(
+  picture: Picture,
+  words: Words,
+): (Picture & Words) | undefined {
+  if (captioned.has(picture)) return undefined;
+  const whole = { ...picture, ...words };
+  captioned.add(whole);
+  return whole;
+}
+
 /** The texts between the places where one sign stands. */
 export function richTextParts(value: RichText, sign: string): readonly RichText[] {
   let start = 0;
