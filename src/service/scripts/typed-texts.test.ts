@@ -58,6 +58,23 @@ test.each([
   expect(await ada.ask([":scripts", script])).toMatchObject({ subtitle: expected });
 });
 
+test("what two put into a script's lists at once is all there, and once", async () => {
+  const { script } = await newScript(ada);
+  await share(ada, bob, { "script-id": script });
+  const save = (writer: TestClient, from: readonly string[], tags: readonly string[]) =>
+    writer.mutate(":scripts/update", {
+      "script-id": script,
+      "info-changes": { tags },
+      "typed-from": dict([[[":info", ":tags"], from]]),
+    });
+  await save(ada, [], ["draft", "noir"]);
+  await save(bob, [], ["sea"]);
+  // Ada's answer was lost.
+  await save(ada, [], ["draft", "noir"]);
+  await save(bob, ["draft", "sea"], ["sea"]);
+  expect((await ada.ask([":scripts", script]))["info"]).toMatchObject({ tags: ["noir", "sea"] });
+});
+
 test("what two have written is together no longer than a text can be", async () => {
   const { script } = await newScript(ada, { subtitle: "The quay" });
   expect(await saveSubtitle(ada, script, "", "Tide ".repeat(399))).toBe(422);

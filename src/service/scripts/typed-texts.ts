@@ -1,6 +1,6 @@
-import { type Dict, entries, getIn, isMap, type Path, print, setIn } from "@model/data";
+import { type Dict, entries, equal, getIn, isMap, type Path, print, setIn } from "@model/data";
 import { letterDiff } from "@model/diff/char-diff";
-import { typedText } from "@model/operations/making/typed-text";
+import { besideOthers } from "@model/operations/making/typed-text";
 import { Refusal } from "@service/requests/request-checks";
 import { hashToken } from "@service/storage/secrets";
 import type { Script } from "./records";
@@ -28,11 +28,16 @@ export function withOthersWords(
   for (const [path, from] of entries(typedFrom as Dict<Path, unknown>)) {
     if (!Array.isArray(path)) throw new Refusal(400);
     const [stored, text] = [before, changed].map((each) => getIn(each, path));
-    if (stored === text || typeof text !== "string" || typeof from !== "string") continue;
+    if (typeof text !== "string" || typeof from !== "string") {
+      const joined = besideOthers(from, stored, text);
+      if (!equal(joined, text)) script = setIn(script, path, joined);
+      continue;
+    }
+    if (stored === text) continue;
     const own = (words: unknown) => hashToken(print([accountId, script.id, path, words]));
     // An answer may have been lost, and the writer's own words come again. From another window of theirs come other words.
     const comeAgain = written.has(own(stored)) && distance(String(stored), text) <= distance(from, text);
-    const joined = comeAgain ? text : typedText(from, stored, text);
+    const joined = comeAgain ? text : besideOthers(from, stored, text);
     if (joined === text) written.add(own(text));
     else script = setIn(script, path, joined);
     if (written.size > MOST_WRITTEN) written.delete(written.keys().next().value!);

@@ -18,12 +18,12 @@ declare module "@client/core/loop/events" {
   interface Events {
     /**
      * Stores values by their paths inside the script's info; null takes one away. `typed-from` has what stood in a text
-     * when its writer began: what others write there meanwhile stays.
+     * or list when its writer began: what others put there meanwhile stays.
      */
     ":scripts/update-info": {
       readonly "script-id": ScriptId;
       readonly overrides: Dict<Path, unknown>;
-      readonly "typed-from"?: Dict<Path, string>;
+      readonly "typed-from"?: Dict<Path, string | readonly string[]>;
     };
     ":scripts/update-fields": {
       readonly "script-id": ScriptId;

@@ -7,6 +7,7 @@ import { expect, test } from "vitest";
 import "@client/core/records/mutate";
 import "@client/core/records/unsent-actions";
 import type { Unsent } from "@client/core/records/unsent-actions";
+import "@features/formats/document-menu/tag-events";
 import "./script-info";
 import "./unsent-changes";
 
@@ -50,6 +51,7 @@ function page(store = memoryStore()) {
           ...(from !== undefined && { "typed-from": { title: from } }),
         }),
       ),
+    tag: (tag: string) => system.dispatch(event(":scripts/add-tag", { "script-id": "s1", tag })),
     connect: () => system.dispatch(event(":mutate/send-unsent")),
     close: () => {
       const keys = storage.keys().filter((key) => key.startsWith("unsent-action/ada/"));
@@ -140,6 +142,19 @@ test("what is typed again without a line begins from what a co-writer has made o
   expect(next.sent()).toMatchObject({
     fields: { title: "My Old tides" },
     "typed-from": dict([[[":title"], "Old tide"]]),
+  });
+});
+
+test("a list that is changed twice without a line goes with what stood there at first", () => {
+  const { tag, answer, store } = page();
+  tag("noir");
+  answer("on-error", { status: 0 });
+  tag("sea");
+  const next = page(store);
+  next.connect();
+  expect(next.sent()).toMatchObject({
+    "info-changes": dict([[[":tags"], ["noir", "sea"]]]),
+    "typed-from": dict([[[":info", ":tags"], []]]),
   });
 });
 

@@ -8,22 +8,24 @@ import type { State } from "@client/core/state/state";
 import { unsentScriptPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type Dict, dict, entries, equal, getIn, keywordOf, lookup, type Path, setIn } from "@model/data";
-import { typedText } from "@model/operations/making/typed-text";
+import { besideOthers } from "@model/operations/making/typed-text";
 import type { PathOperation } from "@model/operations/types";
 
 export type TextFields = {
   readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string;
 };
 
-/** A value of the script's record by its path there, and for a typed text what stood there when its writer began. */
-export type Change = readonly [path: Path, value: unknown, from?: string | undefined];
+type TextOrList = string | readonly string[];
+
+/** A value of the script's record by its path there, and for a text or a list what stood there when its writer began. */
+export type Change = readonly [path: Path, value: unknown, from?: TextOrList | undefined];
 
 type Update = {
   readonly "script-id": ScriptId;
   readonly fields?: TextFields;
   readonly "info-changes"?: Dict<Path, unknown>;
-  /** By the paths in the record. What others have changed since stands beside the new text. */
-  readonly "typed-from"?: Dict<Path, string>;
+  /** By the paths in the record. What others have changed since stands beside what is new. */
+  readonly "typed-from"?: Dict<Path, TextOrList>;
 };
 
 declare module "@client/core/records/mutations" {
@@ -44,9 +46,9 @@ declare module "@client/core/loop/events" {
 
 const leadsTo = (path: Path, start: Path): boolean => equal(path.slice(0, start.length), start);
 
-/** What a text would have begun from without an earlier change of its place; others' words may have come between. */
+/** What a change would have begun from without an earlier change of its place; others' words may have come between. */
 const fromBefore = ([, value, before]: Change, from: Change[2]): Change[2] =>
-  before === undefined || from === undefined ? undefined : typedText(String(value), from, before);
+  before === undefined || from === undefined ? undefined : besideOthers(value, from, before);
 
 /** The newest value of each place. No place lies inside another one, so the order of sending doesn't matter. */
 function withChange(kept: readonly Change[], [path, value, from]: Change): readonly Change[] {
@@ -95,7 +97,8 @@ mergeUnsent(":scripts/update", {
       const sent = changesOf(done).find(([at]) => equal(at, path));
       if (!sent) return [[path, value, from]];
       const isTyped = from !== undefined && sent[2] !== undefined;
-      const begun = isTyped ? typedText(sent[2], from, String(sent[1])) : undefined;
+      // Safe: what has begun from a text or a list is one.
+      const begun = isTyped ? besideOthers(sent[2], from, sent[1] as TextOrList) : undefined;
       return equal(begun ?? sent[1], value) ? [] : [[path, value, begun]];
     });
     return newer.length > 0 ? updateOf(scriptOf(kept), newer) : null;
@@ -119,8 +122,7 @@ function changeOps(state: State, id: ScriptId, [at, value, from]: Change): reado
     .filter((root) => lookup(state[root], id)?.id && (root === "scripts" || at.length === 1))
     .map((root) => {
       const path = [`:${root}`, id, ...at] as const;
-      const isTyped = from !== undefined && typeof value === "string";
-      return { p: path, set: isTyped ? typedText(from, getIn(state, path), value) : value };
+      return { p: path, set: besideOthers(from, getIn(state, path), value) };
     });
 }
 

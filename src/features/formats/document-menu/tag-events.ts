@@ -15,18 +15,23 @@ declare module "@client/core/loop/events" {
 
 const tagsOf = (state: State, id: ScriptId): readonly string[] => findScript(state, id)?.info?.tags ?? [];
 
-const saveTags = (id: ScriptId, tags: readonly string[]): Effects => ({
-  dispatch: [event(":scripts/update-info", { "script-id": id, overrides: dict([[[":tags"], tags]]) })],
-});
+function saveTags(state: State, id: ScriptId, tags: readonly string[]): Effects {
+  const change = {
+    overrides: dict([[[":tags"], tags]]),
+    "typed-from": dict([[[":tags"], tagsOf(state, id)]]),
+  };
+  return { dispatch: [event(":scripts/update-info", { "script-id": id, ...change })] };
+}
 
 handle(":scripts/add-tag", ({ state }, { "script-id": id, tag: typed }) => {
   const tag = typed.split("/").filter(Boolean).join("/");
   const tags = tagsOf(state, id);
-  return tag && !tags.includes(tag) ? saveTags(id, [...tags, tag]) : undefined;
+  return tag && !tags.includes(tag) ? saveTags(state, id, [...tags, tag]) : undefined;
 });
 
 handle(":scripts/remove-tag", ({ state }, { "script-id": id, tag }) =>
   saveTags(
+    state,
     id,
     tagsOf(state, id).filter((each) => each !== tag),
   ),

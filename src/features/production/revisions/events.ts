@@ -38,7 +38,10 @@ const orderOf = (state: State) => productionOf(state)?.["revision-order"] ?? [];
 function saving(state: State, changes: readonly (readonly [Path, unknown])[]): Effects | undefined {
   const id = editedScript(state)?.id;
   const overrides = dict(changes.map(([path, value]): [Path, unknown] => [[":production", ...path], value]));
-  return id ? { dispatch: [event(":scripts/update-info", { "script-id": id, overrides })] } : undefined;
+  const from = dict([[[":production", ":revision-order"], orderOf(state)]]);
+  return id
+    ? { dispatch: [event(":scripts/update-info", { "script-id": id, overrides, "typed-from": from })] }
+    : undefined;
 }
 
 handle(":production/init-revision-order", (context) => {

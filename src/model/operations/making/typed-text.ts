@@ -1,3 +1,4 @@
+import { orderWithChange } from "@model/outline/season";
 import { joinedText } from "../pairs/field-pairs";
 
 /**
@@ -8,4 +9,17 @@ export function typedText(from: string, stored: unknown, text: string): string {
   // Where nothing is stored, the writer has begun from what is usual there.
   if (stored === from || typeof stored !== "string" || !stored) return text;
   return joinedText(from || null, stored, text) ?? "";
+}
+
+/** Joining takes the square of the length, and the service takes what windows send. */
+const LONGEST_LIST = 200;
+
+const isList = (value: unknown): value is readonly string[] =>
+  Array.isArray(value) && value.length <= LONGEST_LIST && value.every((each) => typeof each === "string");
+
+/** The same for a text or a list, such as that of a script's tags. Any other value stands as it is. */
+export function besideOthers<Value>(from: unknown, stored: unknown, value: Value): Value {
+  if (typeof from === "string" && typeof value === "string") return typedText(from, stored, value) as Value;
+  const now = stored ?? [];
+  return isList(from) && isList(now) && isList(value) ? (orderWithChange(now, from, value) as Value) : value;
 }
