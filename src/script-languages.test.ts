@@ -223,6 +223,18 @@ test.each(["« Quoi ? dit-il", "»Was?« Er kam? Und"])("who asks within French 
   expect(type(text.replace("U", "u"), { autoCapitalize: true })).toBe(text);
 });
 
+test.each(["Written by", "Drehbuch von", "écrit par", "Escrito por", "Scritto e diretto da", "Yazan"])(
+  "a title page names its author: %s",
+  (credit) => {
+    const title = ["LOW WATER", "", credit, "Ada Lund"].map((t) => ({
+      content: { t },
+      align: ":center" as const,
+    }));
+    const { fields } = readStyledLines([...title, { content: { t: "INT. HOUSE - DAY" } }]);
+    expect(fields?.["written-by"]).toBe("Ada Lund");
+  },
+);
+
 test("quotes stay as they are in a text", () => {
   const words = "“Ich weiß es nicht”, sagte er, und das war nicht das letzte Wort.";
   const textOf = (count: number) => ({

@@ -9,7 +9,7 @@ export type TitleLine = {
 };
 
 /** "Written by", alone or with the names after it. */
-const CREDIT = /^((?:[\p{L}&,]+ ){0,3}(?:by|von|par|por)):?(?:\s+(.+))?$/iu;
+const CREDIT = /^((?:[\p{L}&,]+ ){0,3}(?:by|von|par|por|(?:scritto|diretto) da|yazan)):?(?:\s+(.+))?$/iu;
 
 /** Other words before "by" may be those of a title, such as "Stand By". */
 const SURE_CREDIT = /^(?:(?:written|screenplay|teleplay|created) )?by$/i;
