@@ -25,6 +25,8 @@ type Intent = ":create" | ":editing";
 export type RevisionConfig = OfSnapshot & {
   readonly "open?": boolean;
   readonly intent: Intent;
+  /** As the dialog found it. Only what differs from that is sent. */
+  readonly record: Snapshot;
   readonly description?: string;
   readonly "colored-revision?": boolean;
   readonly "has-colored-revisions?": boolean;
@@ -128,6 +130,7 @@ function configFor(state: State, of: OfSnapshot, record: Snapshot, intent: Inten
     ...followingRevision(state, of, color, target?.id),
     "open?": true,
     intent,
+    record,
     description: target?.label ?? record.description,
     // Whoever gives a snapshot another name doesn't mean to file it.
     "colored-revision?": Boolean(
@@ -235,11 +238,13 @@ handle(":snapshots/update-info", ({ state }, payload) => {
   }
   const startsRevision =
     config.revisions.length === 0 && Boolean(color && baseId) && !snapshotRecord(state, of)?.description;
+  const { record } = config;
+  const description = config.description?.trim() || "Saved draft";
   const info = {
     ...of,
-    description: config.description?.trim() || "Saved draft",
-    "revision-color": color ?? null,
-    "revision-id": revisionId ?? null,
+    ...(description !== record.description && { description }),
+    ...(color !== (record["revision-color"] || undefined) && { "revision-color": color ?? null }),
+    ...(revisionId !== (record.info["revision-id"] || undefined) && { "revision-id": revisionId ?? null }),
     // Renaming an old snapshot must not move everybody's base to it.
     ...(config.intent === ":create" && {
       "track?": config["track?"] || startsRevision,
