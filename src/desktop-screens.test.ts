@@ -216,9 +216,8 @@ test("a draft that another window shows comes forward there, and this one stays 
   await first.do(event(":transition", { topic: copy, "new-window?": true }));
   const second = await open({ ...inDraft, topic: copy }, first.host, 1);
   await first.settle();
-  await first.do(
-    event(":transition", { topic: copy, dispatch: [event(":scripts/new", { "import?": true })] }),
-  );
+  const then = event(":scripts/new", { "import?": true });
+  await first.do(event(":transition", { topic: copy, dispatch: [event(":drafts/when-loaded", { then })] }));
   await second.settle();
   expect([first.app.state.topic, second.notices().length]).toEqual([main, 1]);
   expect(first.host.shell.windows[1]!.done).toContain("focus");
@@ -229,7 +228,7 @@ test("a draft that another window shows comes forward there, and this one stays 
   expect(first.app.state.topic).toEqual(copy);
 });
 
-test.each<[string, AppEvent, object]>([
+test.each<[string, AppEvent, object, string[]?]>([
   ["it was merged", event(":backend/merge-done", { "draft-id": "copy" as DraftId }), {}],
   [
     "nothing has changed in it",
@@ -242,15 +241,32 @@ test.each<[string, AppEvent, object]>([
   [
     "it was archived",
     event(":drafts/leave-archived", { "draft-id": "copy" as DraftId, "script-id": "s1" as never }),
-    {},
+    { edit: { ...inDraft.edit, comments: { "new-comment": { content: { t: "Why?" } } } } },
+    ["Your comment was not sent"],
   ],
-])("a copy's window goes to the desk when %s, and the main draft's tells of it", async (_, cause, state) => {
-  const first = await open(inDraft);
+])(
+  "a copy's window goes to the desk when %s, and the main draft's tells of it",
+  async (_, cause, state, own = []) => {
+    const first = await open(inDraft);
+    await first.do(event(":transition", { topic: copy, "new-window?": true }));
+    const second = await open({ ...inDraft, topic: copy, ...state } as State, first.host, 1);
+    await second.do(cause);
+    await first.settle();
+    expect([first.app.state.topic, second.app.state.topic]).toEqual([main, desk]);
+    expect([first.notices().length, second.notices()]).toEqual([1, own]);
+    expect(first.host.shell.windows[0]!.done).toContain("focus");
+  },
+);
+
+test("half a remark on a copy that is merged goes on in the window that shows the main draft", async () => {
+  const withComments = (id: string, comments: object) =>
+    ({ ...inDraft, edit: { ...inDraft.edit, comments: { "draft-id": id, ...comments } } }) as never as State;
+  const first = await open(withComments("main", {}));
   await first.do(event(":transition", { topic: copy, "new-window?": true }));
-  const second = await open({ ...inDraft, topic: copy, ...state } as State, first.host, 1);
-  await second.do(cause);
+  const written = { id: "c1", "paragraph-id": line.id, content: { t: "Why?" } };
+  const state = { ...withComments("copy", { "new-comment": written }), topic: copy };
+  const second = await open(state, first.host, 1);
+  await second.do(event(":backend/merge-done", { "draft-id": "copy" as DraftId }));
   await first.settle();
-  expect([first.app.state.topic, second.app.state.topic]).toEqual([main, desk]);
-  expect([first.notices().length, second.notices().length]).toEqual([1, 0]);
-  expect(first.host.shell.windows[0]!.done).toContain("focus");
+  expect(first.app.state.edit?.comments?.["new-comment"]).toMatchObject(written);
 });

@@ -79,9 +79,9 @@ topic(":transition", (context, sent) => {
     if (payload["close-current?"] === true) sender?.window.close();
     other.window.focus();
     // A window that has just opened, or can't stay where it is, as after a login, needs a screen of its own.
-    const { "init?": isNew, "force?": isForced, "leaves?": isOver } = payload;
-    const mustLeave = isNew || isForced || isOver;
-    const left = sender && mustLeave ? goThere(context, sender, [":desk"], { "init?": isNew }) : state;
+    const { "init?": isNew, "force?": isForced } = payload;
+    const left =
+      sender && (isNew || isForced) ? goThere(context, sender, [":desk"], { "init?": isNew }) : state;
     if (!isForced && !payload["url-query"] && equal(other.topic, wanted)) {
       other.send(...eventsIn([payload["dispatch"], [payload["then"]]].flat()));
       return left;

@@ -42,7 +42,7 @@ declare module "@client/core/loop/effects" {
   }
 }
 
-const unfinishedOf = (state: State): Unfinished => {
+export const unfinishedOf = (state: State): Unfinished => {
   const { "new-comment": written, rows, editing, replies } = commentsOf(state);
   return { "new-comment": written, rows, editing, replies, chat: chatOf(state).draft };
 };
@@ -142,6 +142,8 @@ effect("comments/take-from-guest", ({ token, to }, system) => {
 
 handle(":comments/unfinished-found", ({ state, text }, { found }) => {
   const own = commentsOf(state);
+  // They are looked for once the draft's comments open.
+  if (!own["draft-id"]) return undefined;
   const { editing, replies, chat } = found;
   // Earlier builds kept one such row, in the place of the new comment.
   const row = found["new-comment"]?.place === ":row" ? found["new-comment"] : undefined;

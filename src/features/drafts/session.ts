@@ -81,9 +81,12 @@ declare module "@features/desk/desk-state" {
 
 carryOver("after-load", "script-retried?");
 
-handle(":drafts/when-loaded", (_, { then }) => ({
-  "apply-ops": [{ p: [":edit", ":after-load"], push: then }],
-}));
+handle(":drafts/when-loaded", ({ state }, { then }) =>
+  // Another window of the application may show it already.
+  state.edit?.["opened?"]
+    ? { dispatch: [then] }
+    : { "apply-ops": [{ p: [":edit", ":after-load"], push: then }] },
+);
 
 /** The tabs of a schedule are none of a script's. */
 const withoutTabs = (sidebar: EditState["sidebar"]) => sidebar && { ...sidebar, tab: null, "last-tab": null };

@@ -184,7 +184,12 @@ handle(":transition", (context, payload) => {
       ],
     };
   }
-  if (asksHost) return { "host/events": [[":transition", { ...payload, topic: target, "back?": false }]] };
+  if (asksHost)
+    return {
+      "host/events": [[":transition", { ...payload, topic: target, "back?": false }]],
+      // At once, as in a browser: what is told until the host answers would go with the old screen.
+      "dispatch-after": payload["leaves?"] ? [event(":transition", { topic: topic(":desk") })] : [],
+    };
 
   // An address may name any kind; one that this build doesn't know must not end in a crash.
   if (!target || (!topicMethod(target[0], "transition") && target[0] !== ":desk")) {

@@ -6,6 +6,7 @@ import { type Transition, topic } from "@client/core/routes/topics";
 import { isChannelConnected, isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { hasUnsentWork } from "@client/sync/outbox";
+import { unfinishedOf } from "@features/comments/unfinished";
 import { topicDraftId } from "@features/snapshots/records";
 import { notConnected } from "@features/snapshots/texts";
 import { lookup } from "@model/data";
@@ -72,7 +73,13 @@ handle(":merge/close-confirm", ({ state }) =>
 /** Who shares the copy alone can't go on in the main draft, and sees it as it was merged. */
 function afterMerge({ state, text }: HandlerContext, id: DraftId, mainId: DraftId): Transition {
   if (lookup(state["draft-infos"], mainId))
-    return { topic: topic(":drafts", mainId), "no-cache?": true, "leaves?": true };
+    return {
+      topic: topic(":drafts", mainId),
+      "no-cache?": true,
+      "leaves?": true,
+      // A window that shows it already won't look for them again.
+      dispatch: [event(":comments/unfinished-found", { found: unfinishedOf(state) })],
+    };
   const forkId = lookup(state["draft-infos"], id)?.["fork-snapshot-id"];
   const message = text(
     "merge/copy-merged",
