@@ -250,10 +250,10 @@ async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promi
       ...(width > 0 && height > 0 && { "dims-px": [width, height] }),
       ...(align !== ":left" && { format: { align } }),
     });
-    // One that is only linked can't be read.
+    // One that is only linked can't be read, now or later.
     const content = await image.readAsBuffer?.().catch(() => undefined);
     if (content) files.set(picture.id, content);
-    pictures.push({ ...picture, "__image-src": picture.id });
+    pictures.push({ ...picture, "__image-src": content ? picture.id : "" });
   }
   return pictures;
 }
