@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import { storedDraft, TestBrowser } from "@client/sync/test-window";
 import "@client/ui/interface-state";
 import "@features/modes/translation/translation-events";
-import { lookup } from "@model/data";
+import { lookup, newId } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs } from "@model/document/paragraph";
 import type { Challenge } from "@model/modes/challenge";
@@ -94,7 +94,7 @@ test("a scene is translated in one step, and only where nothing stands", async (
   const { draft } = await newScript(ada);
   const { window, append } = await openDraft(ada, draft);
   const { dispatch } = window.app;
-  const [scene, action] = await append(
+  const [scene, action, wind] = await append(
     [":scene", "HALL"],
     [":action", "Rain."],
     [":action", "Wind."],
@@ -108,9 +108,13 @@ test("a scene is translated in one step, and only where nothing stands", async (
     const paragraphs = orderParagraphs(await storedDraft(ada, draft)).slice(-4);
     return paragraphs.map((each) => lookup(each.translations, id)?.t ?? "");
   }
+  const marker = { p: 5, i: "*", m: { footnote: newId() } };
+  dispatch(event(":change-content", { "paragraph-id": wind!.id, change: [marker] }));
   await window.settled();
   dispatch(event(":translation-mode/request-scene", { "translation-id": id, "scene-id": scene!.id }));
   await expect.poll(() => model.asked.length).toBe(1);
+  // Files put the footnotes behind the translation themselves.
+  expect(model.asked[0]?.messages.at(-1)?.content).toContain('"Wind."');
   const typed = { "paragraph-id": action!.id, field: translationField(id), change: [{ p: 0, i: "Niesel" }] };
   dispatch(event(":change-content", typed));
   answer(JSON.stringify({ translations: ["HALLE", "Regen.", "Wind!"] }));

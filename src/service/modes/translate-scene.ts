@@ -4,6 +4,7 @@ import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import { passageIds } from "@model/document/passages";
 import { isTranslatable, translationField } from "@model/modes/translations";
+import { wordsOf } from "@model/outline/namesakes";
 import { askForJson, WrongAnswer } from "@service/ai/ask-for-json";
 import { type Model, ModelFailure } from "@service/ai/model";
 import { allowedDraft } from "@service/drafts/joining";
@@ -39,7 +40,7 @@ function portions(paragraphs: readonly Paragraph[], characters: number): Paragra
 }
 
 function translated(model: Model, signal: AbortSignal, language: string, portion: readonly Paragraph[]) {
-  const paragraphs = portion.map((each) => ({ kind: each.kind.slice(1), text: fieldValue(each).t }));
+  const paragraphs = portion.map((each) => ({ kind: each.kind.slice(1), text: wordsOf(each) }));
   const messages = [{ role: "user", content: JSON.stringify({ language, paragraphs }) }] as const;
   return askForJson(model, { use: "default", system: SYSTEM, messages, shape, signal }, (json) => {
     const texts = getIn(json, [":translations"]);
@@ -66,9 +67,7 @@ serveMessage(":translation-mode/translate-scene", (service, connection, payload)
   if (!head || !language) return done({ "error?": true });
   const missing = orderParagraphs(head, null, passageIds(head, sceneId)).filter(
     (each) =>
-      isTranslatable(each) &&
-      fieldValue(each).t.trim() &&
-      !fieldValue(each, translationField(translationId)).t,
+      isTranslatable(each) && wordsOf(each).trim() && !fieldValue(each, translationField(translationId)).t,
   );
   service.ai
     .run({ account, connectionId: connection.id, isWanted: mayWrite }, async (model, signal) => {
