@@ -415,6 +415,8 @@ const actions: readonly Action[] = [
       await hands.send(":shot-list-mode/toggle", { "open?": true });
       await hands.send(":shot-list-mode/create-shot!", { "scene-id": heading });
       await hands.page.locator(".panel-shot [contenteditable]:focus").waitFor();
+      // Nobody closes it in the moment in which its field gets the keyboard: keys would still wait for that.
+      await settled(hands);
       // The page takes no text in that mode.
       await hands.send(":shot-list-mode/toggle", { "open?": false });
     },
