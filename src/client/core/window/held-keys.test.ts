@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from "vitest";
-import { holdKeys, holdWords } from "./held-keys";
+import { focusField, holdKeys, holdWords } from "./held-keys";
 
 vi.useFakeTimers();
 // What this page lacks.
@@ -42,4 +42,26 @@ test("keys that move the caret wait with the words for a text that is being load
   isLoading = false;
   vi.runAllTimers();
   expect(written).toEqual(["a", "Home", "b", "End"]);
+});
+
+test("an undo doesn't wait for a field that closed as soon as it had the keyboard; one that is drawn anew gets its words", () => {
+  const heard: string[] = [];
+  document.body.addEventListener("keydown", ({ key, target }) => {
+    heard.push(`${key} in ${(target as Element).id || "the page"}`);
+  });
+  document.body.innerHTML = "<input id='title' />";
+  focusField(window, "title");
+  document.body.innerHTML = "";
+  expect(isLeftToBrowser("z")).toBe(false);
+  vi.advanceTimersByTime(100);
+  document.body.innerHTML = "<input id='title' />";
+  vi.advanceTimersByTime(100);
+  expect(heard.splice(0)).toEqual(["z in title"]);
+
+  document.body.innerHTML = "<input id='title' />";
+  focusField(window, "title");
+  document.body.innerHTML = "";
+  expect(isLeftToBrowser("z")).toBe(false);
+  vi.advanceTimersByTime(500);
+  expect(heard).toEqual(["z in the page"]);
 });

@@ -497,6 +497,9 @@ export function focusField(window: Window, place: FieldPlace, isAnswer = false):
       if (wasEntered) element.focus();
       else enter(element);
     }
+    // It has closed again, or is only being drawn anew.
+    const soon = performance.now() + DRAWN_MS;
+    if (wasEntered && !element && asked.until > soon) [asked.until, turns] = [soon, 0];
     wasEntered ||= isThere();
     // A panel that closes at the same time may take the keyboard once more.
     const isResting = hadKeyboard;
@@ -505,5 +508,5 @@ export function focusField(window: Window, place: FieldPlace, isAnswer = false):
   };
   // One that is there has it before the next key.
   hasKeyboard();
-  waitFor(window, hasKeyboard, patience, { kind: "field", press: window.event });
+  const asked = waitFor(window, hasKeyboard, patience, { kind: "field", press: window.event });
 }
