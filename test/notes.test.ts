@@ -75,6 +75,31 @@ describe("notes beside a document", () => {
     expect((await writer.texts(draft)).map(([, text]) => text)).toEqual(["Tide", "Waves roll on"]);
   });
 
+  test("the next request for changes is typed where the last one was, and undo there brings the old draft back", async () => {
+    const writer = await Writer.signUp(product);
+    await writer.client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+    const draft = await writer.newDraft();
+    const old = newParagraph(":general", { content: { t: "Old mud" } });
+    const facts = newNoteOps({ title: { t: "Facts" } });
+    const note = { title: { t: "Silt" }, "note-type": ":ai-draft", "parent-note-id": facts.note.id } as const;
+    await writer.edit(draft, ...facts.ops, ...newNoteOps(note, [old]).ops);
+    const page = await withNotesList(writer, draft);
+    await row(page, "Silt").click();
+    await typeAtEndOf(page, "Old mud", "", ".note-panel");
+    await button(page, "Edits").click();
+    const request = page.locator(".research-question [contenteditable=true]");
+    await request.click();
+    await page.keyboard.type("Shorter");
+    await press(page, "Control+Enter");
+    const texts = () => noteTexts(writer, draft, "silt");
+    await expect.poll(texts, patient).toEqual(["Silt builds up.", "Slowly", ""]);
+    await expect.poll(() => request.textContent()).toBe("");
+    await page.keyboard.type("Longer");
+    await expect.poll(() => request.textContent()).toBe("Longer");
+    await press(page, "Control+z", "Control+z");
+    await expect.poll(texts, patient).toEqual(["Old mud", "Silt builds up.", "Slowly", ""]);
+  });
+
   test("a quotation goes from a PDF through a note into the text, cited", async () => {
     const writer = await Writer.signUp(product);
     const draft = await writer.newDraft(

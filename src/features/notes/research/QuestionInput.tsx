@@ -13,6 +13,13 @@ import { QUESTION, QUESTION_FIELD } from "./question-events";
 
 const orderPath = [":research-question"];
 
+/** While nothing is typed, they mean the changes that were asked for here. */
+const steps = new Map([
+  ["Mod-Z", event(":undo")],
+  ["Mod-Y", event(":redo")],
+  ["Mod-S-Z", event(":redo")],
+]);
+
 export function QuestionInput({ note }: { readonly note: Paragraph }) {
   const { dispatch, text } = useApp();
   const value = useQuery(":ui/setting-value", QUESTION);
@@ -30,7 +37,8 @@ export function QuestionInput({ note }: { readonly note: Paragraph }) {
   ]);
   const onKey: KeyHandler = (chord, _, view) => {
     if (!isRunning && opensContextPicker(chord, view, QUESTION_FIELD, dispatch)) return false;
-    const bound = keys.get(chord);
+    const isStep = isDraft && !view.state.doc.textContent;
+    const bound = keys.get(chord) ?? (isStep ? steps.get(chord) : undefined);
     if (bound) dispatch(bound);
     return !bound;
   };

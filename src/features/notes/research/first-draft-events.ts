@@ -1,4 +1,3 @@
-import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
@@ -8,7 +7,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { firstDraftInfo, noteById, removeUnchangedOps } from "@model/notes/note-ops";
 import { setFieldOps } from "@model/outline/cards";
 import { briefNotice, mayWrite, researchNoteId } from "../state";
-import { type Ending, endRequest, QUESTION_FIELD } from "./question-events";
+import { type Ending, endRequest } from "./question-events";
 
 type OfNote = { readonly "note-id": ParagraphId };
 type OfFact = { readonly "fact-id": ParagraphId };
@@ -57,11 +56,8 @@ handle(":ai.first-draft.backend/done", ({ state, text, event: then }, ending) =>
     ...(ending["cut?"] && { title: done, "disappear-after": 10_000 }),
   });
   const removal = mayWrite(state) ? removeUnchangedOps(state, id, replaced) : [];
-  // The question's field has an undo of its own, which would keep the old draft from coming back.
-  const leaveQuestion = { "paragraph-id": QUESTION_FIELD, command: command(":quill/blur") };
   return mergeEffects(endRequest(state, parentId ?? id, ending), {
     "document-ops": removal,
-    "send-commands": removal.length > 0 ? [leaveQuestion] : [],
     dispatch: [...(opens ? [open] : []), ...((isNews && !opens) || ending["cut?"] ? [notice] : [])],
   });
 });
