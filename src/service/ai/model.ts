@@ -55,7 +55,7 @@ export class ModelFailure extends Error {
 }
 
 /** Trouble with one request. Long work passes over it and goes on; other failures would meet all that follow. */
-export const isPassing = (error: unknown): boolean =>
+export const isPassing = (error: unknown): error is ModelFailure =>
   error instanceof ModelFailure && ["cut", "declined", "timed out", "unusable"].includes(error.reason);
 
 const textRefusals: ReadonlySet<number> = new Set([400, 413, 422]);

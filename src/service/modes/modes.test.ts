@@ -80,12 +80,12 @@ test("the challenge counts by day, gives each code once and mails one report a d
   await expect.poll(() => reports().at(-1)).toContain("300 of 1667");
 });
 
-test("a scene is translated in one step, and only where nothing stands", async () => {
+test("a scene is translated in one step, where nothing stands and the model refuses nothing", async () => {
   let answer = (_: string) => {};
   const answered = new Promise<string>((resolve) => {
     answer = resolve;
   });
-  const model = await testModel(() => answered);
+  const model = await testModel(({ messages }) => (/murder/.test(messages[1]!.content) ? 400 : answered));
   onTestFinished(() => model.close());
   const service = await testService({ model: model.settings });
   onTestFinished(() => service.close());
@@ -98,6 +98,8 @@ test("a scene is translated in one step, and only where nothing stands", async (
     [":scene", "HALL"],
     [":action", "Rain."],
     [":action", "Wind."],
+    // Too long to be asked about together with the others.
+    [":action", "A murder. ".repeat(1000)],
     [":scene", "YARD"],
   );
   dispatch(event(":ui/set-value", { setting: ":translation-mode/new-label", value: "German" }));
@@ -105,7 +107,7 @@ test("a scene is translated in one step, and only where nothing stands", async (
   const id = window.app.state.edit!["translation-mode"]!["translation-id"]!;
   async function translated() {
     await window.settled();
-    const paragraphs = orderParagraphs(await storedDraft(ada, draft)).slice(-4);
+    const paragraphs = orderParagraphs(await storedDraft(ada, draft)).slice(-5);
     return paragraphs.map((each) => lookup(each.translations, id)?.t ?? "");
   }
   const marker = { p: 5, i: "*", m: { footnote: newId() } };
@@ -118,8 +120,8 @@ test("a scene is translated in one step, and only where nothing stands", async (
   const typed = { "paragraph-id": action!.id, field: translationField(id), change: [{ p: 0, i: "Niesel" }] };
   dispatch(event(":change-content", typed));
   answer(JSON.stringify({ translations: ["HALLE", "Regen.", "Wind!"] }));
-  await expect.poll(translated).toEqual(["HALLE", "Niesel", "Wind!", ""]);
+  await expect.poll(translated).toEqual(["HALLE", "Niesel", "Wind!", "", ""]);
   dispatch(event(":undo"));
-  expect(await translated()).toEqual(["", "Niesel", "", ""]);
+  expect(await translated()).toEqual(["", "Niesel", "", "", ""]);
   expect(window.problems).toEqual([]);
 });

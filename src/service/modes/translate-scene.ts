@@ -6,7 +6,7 @@ import { passageIds } from "@model/document/passages";
 import { isTranslatable, translationField } from "@model/modes/translations";
 import { wordsOf } from "@model/outline/namesakes";
 import { askForJson, WrongAnswer } from "@service/ai/ask-for-json";
-import { type Model, ModelFailure } from "@service/ai/model";
+import { isPassing, type Model, ModelFailure } from "@service/ai/model";
 import { allowedDraft } from "@service/drafts/joining";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
@@ -72,15 +72,19 @@ serveMessage(":translation-mode/translate-scene", (service, connection, payload)
   service.ai
     .run({ account, connectionId: connection.id, isWanted: mayWrite }, async (model, signal) => {
       const texts: (readonly [string, string])[] = [];
+      let failure: ModelFailure | undefined;
       for (const portion of portions(missing, model.contextCharacters / 3))
-        texts.push(...(await translated(model, signal, language, portion)));
-      return texts;
+        try {
+          texts.push(...(await translated(model, signal, language, portion)));
+        } catch (error) {
+          if (!isPassing(error)) throw error;
+          failure = error;
+        }
+      if (failure && texts.length === 0) throw failure;
+      return { texts: dict(texts.map(([id, t]) => [id, { t }])), message: failure?.message };
     })
-    .then(
-      (texts) => done({ texts: dict(texts.map(([id, t]) => [id, { t }])) }),
-      (error: unknown) => {
-        if (!(error instanceof ModelFailure)) log.error("A scene could not be translated", error);
-        done({ "error?": true, ...(error instanceof ModelFailure && { message: error.message }) });
-      },
-    );
+    .then(done, (error: unknown) => {
+      if (!(error instanceof ModelFailure)) log.error("A scene could not be translated", error);
+      done({ "error?": true, ...(error instanceof ModelFailure && { message: error.message }) });
+    });
 });

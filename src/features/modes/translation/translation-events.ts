@@ -190,5 +190,10 @@ handle(":translation-mode/ai-done", (context, { topic, "translation-id": id, tex
   const operations = changes.map((change) => [":change-content", change] as const);
   // The waiting ends also when the right to write has gone meanwhile.
   const refusal = operations.length > 0 ? refusalOf(context, operations) : undefined;
-  return { ...(refusal ?? { "document-ops": operations }), "apply-ops": setWaiting(false) };
+  return {
+    // Of a long scene a part may be missing.
+    dispatch: answer.message ? [errorNotice(answer.message)] : [],
+    ...(refusal ?? { "document-ops": operations }),
+    "apply-ops": setWaiting(false),
+  };
 });
