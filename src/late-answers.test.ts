@@ -245,11 +245,12 @@ test("a project for the breakdown is made once, and opens it in its own script",
 test.each([
   ["another script is open", stateIn(draft("b"))],
   ["it loads", stateIn(draft("a"), { document: undefined })],
-])("a translation and a first draft wait for their script while %s", (_, state) => {
+])("what the assistant has made for a script waits for that while %s", (_, state) => {
   const app = testSystem({ state });
   const answers = [
     event(":translation-mode/ai-done", { topic: draft("a"), "translation-id": "t1" }),
     event(":ai.first-draft.backend/done", { topic: draft("a"), "draft-note-id": "n1" }),
+    event(":ai.outlining.session.backend/changes", { topic: draft("a"), "session-id": "s1", changes: [] }),
   ];
   for (const each of answers) app.dispatch(each);
   expect(lookup(app.state["waiting-answers"], draft("a"))).toEqual(answers);

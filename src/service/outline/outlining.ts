@@ -146,7 +146,7 @@ serveMessage(":ai.outlining.question/run", (service, connection, payload) => {
     })
     .then(
       (changes) => {
-        connection.send(":ai.outlining.session.backend/changes", { ...session, changes });
+        connection.send(":ai.outlining.session.backend/changes", { ...session, ...label, changes });
         connection.send(":ai.outlining.session.backend/done", session);
       },
       (error) =>

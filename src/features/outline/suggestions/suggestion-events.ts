@@ -4,7 +4,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
-import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
+import { isChannelConnected, isTextThere, uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
@@ -69,7 +69,7 @@ declare module "@client/core/loop/events" {
     ":ai.outlining/suggest-for-beat": { readonly "beat-id": ParagraphId };
     ":ai.outlining.session/running": Answer & Session;
     ":ai.outlining.session.backend/changes": Answer &
-      OfSession & { readonly changes: readonly OutlineChange[] };
+      Session & { readonly changes: readonly OutlineChange[] };
     ":ai.outlining.session.backend/done": Answer & OfSession;
     ":ai.outlining.session.backend/error": Answer & OfSession;
     ":ai.outlining.session/accept-beat": { readonly "beat-id": ParagraphId };
@@ -114,6 +114,10 @@ const changeSessions = (
 
 const changeSession = (state: State, id: string, change: Partial<Session>) =>
   changeSessions(state, (session) => session["session-id"] === id, change);
+
+const addSession = (session: Session): Effects => ({
+  "apply-ops": [{ p: sessionsPath, "append-v": [session] }],
+});
 
 const aiError = ({ text }: HandlerContext, message?: string): Effects => ({
   dispatch: [event(":notifications/show", { kind: ":error", title: text("ai/error", "AI error"), message })],
@@ -215,7 +219,7 @@ const emptyQuestion: Effects = {
 handle(
   ":ai.outlining.session/running",
   forOpenDraft(({ state }, { topic: _topic, ...session }) => {
-    const added: Effects = { "apply-ops": [{ p: sessionsPath, "append-v": [session] }] };
+    const added = addSession(session);
     if (session["beat-id"]) return added;
     // What the writer has begun meanwhile stays.
     const isSent = equal(state.edit?.outline?.asking, typed(state, ":ai-outlining-question"));
@@ -226,18 +230,21 @@ handle(
 const fail = (context: HandlerContext, id: string, message?: string): Effects =>
   mergeEffects(changeSession(context.state, id, { status: ":error" }), aiError(context, message));
 
-handle(
-  ":ai.outlining.session.backend/changes",
-  forOpenDraft((context, { "session-id": id, changes }) => {
-    const { state, text } = context;
-    const suggested = suggestionOps(state, changes, { actName: text("board/new-act", "New Act") });
-    if (!suggested) return fail(context, id);
-    return {
-      "document-ops": suggested.ops.map(asImported),
-      ...changeSession(state, id, { beats: suggested["beat-ids"] }),
-    };
-  }),
-);
+handle(":ai.outlining.session.backend/changes", (context, { topic, changes, ...session }) => {
+  const { state, text, event: then } = context;
+  if (topic && !isTextThere(state, topic))
+    return { dispatch: [event(":transition/answer", { topic, then })] };
+  const id = session["session-id"];
+  const suggested = suggestionOps(state, changes, { actName: text("board/new-act", "New Act") });
+  if (!suggested) return fail(context, id);
+  const answer = { beats: suggested["beat-ids"] };
+  // The questions have gone with a draft that was left meanwhile.
+  const isListed = sessionsOf(state).some((each) => each["session-id"] === id);
+  return {
+    "document-ops": suggested.ops.map(asImported),
+    ...(isListed ? changeSession(state, id, answer) : addSession({ ...session, ...answer })),
+  };
+});
 
 // Its changes came before. Where they were refused, it must not go on waiting for them.
 handle(
@@ -247,9 +254,8 @@ handle(
   ),
 );
 
-handle(
-  ":ai.outlining.session.backend/error",
-  forOpenDraft((context, { "session-id": id, message }) => fail(context, id, message)),
+handle(":ai.outlining.session.backend/error", (context, { topic, "session-id": id, message }) =>
+  equal(topic, context.state.topic) ? fail(context, id, message) : aiError(context, message),
 );
 
 const isWaiting = (session: Session): boolean => !session.beats && !session.status;
