@@ -23,6 +23,7 @@ function goodAnswer(system: string, said: string): string {
   if (system.includes("first draft")) return "New draft.\nIts end.";
   if (system.includes("outline of a"))
     return JSON.stringify({ beats: [{ text: "Flood", synopsis: "", level: 1 }] });
+  if (system.includes("schedule")) return "In short:\nSomebody dies.";
   if (system.includes("production"))
     return JSON.stringify({ elements: ["dog", "lamp"].map((words) => ({ category: "Props", words })) });
   if (system.includes("mentors")) return "murder |||| Whose?\n=====\nbarks |||| Loudly?";
@@ -54,7 +55,7 @@ const lines: readonly (readonly [Keyword, string])[] = [
 const textsOf = ({ document }: HoldsDocument): string[] =>
   [...values(document?.paragraphs)]
     // The assistant's tasks say in their info why they failed.
-    .flatMap((each): unknown[] => [each?.title?.t, each?.content?.t, each?.info])
+    .flatMap((each): unknown[] => [each?.title?.t, each?.content?.t, each?.info, getIn(each, [":synopsis"])])
     .filter((text): text is string => typeof text === "string" && text !== "");
 
 /** Who has several windows open is told of edits in all of them, so each work has a writer of its own. */
@@ -72,6 +73,8 @@ async function open(name: string) {
     client.close();
   });
   const paragraphs = lines.map(([kind, t]) => newParagraph(kind, { content: { t } }));
+  const murder = { ...paragraphs[2]!, synopsis: "My synopsis." };
+  paragraphs[2] = murder;
   const body = (...texts: string[]) => texts.map((t) => newParagraph(":general", { content: { t } }));
   const facts = newNoteOps({ title: { t: "Facts" } }, body("A murder."));
   const drafted = newNoteOps(
@@ -85,7 +88,7 @@ async function open(name: string) {
   );
   await window.settled();
   const before = textsOf(window.state);
-  return { client, window, draft, facts: facts.note.id, drafted: drafted.note.id, before };
+  return { client, window, draft, facts: facts.note.id, drafted: drafted.note.id, murder: murder.id, before };
 }
 
 type Opened = Awaited<ReturnType<typeof open>>;
@@ -136,6 +139,11 @@ const works = {
   outline: () => [setValue(":ai-outline-idea", "A murder"), event(":ai.outlining/start")],
   edits: () => [event(":ai.edits/start", { mode: ":ai.edits.mode/branch" })],
   tagging: () => [event(":breakdown-mode/ai-tag-script")],
+  synopsis: ({ murder }) => [
+    event(":page/top-scene", { "scene-id": murder }),
+    event(":breakdown-mode/analyze"),
+    event(":breakdown-mode/ai-synopsis"),
+  ],
   feedback: () => [setValue(":tasks/command", "Comment on it"), event(":ai.tasks/send-command")],
   summary: ({ facts }) => [prompt(facts, ":summarize")],
 } satisfies Record<string, (opened: Opened) => readonly AppEvent[]>;
@@ -150,6 +158,7 @@ const whole: Outcomes = {
   outline: "Flood",
   edits: "There is a dog. It barks. | There is a lamp. | There was a murder. | 3 paragraphs edited.",
   tagging: "Hall | Pier | Shed | dog | lamp",
+  synopsis: "Somebody dies. | - My synopsis.",
   feedback: "I wrote 2 comments. | Loudly? | Whose?",
   summary: "Its end. | Summary.",
 };
@@ -163,6 +172,7 @@ const without = (reason: string): Outcomes => ({
     "There is a dog. It barks. | There is a lamp. | 2 paragraphs edited. 1 paragraph could not be edited.",
   tagging:
     "Hall | Pier | Shed | dog | lamp | The AI model could not read 1 scene. Only sets, speaking cast and mentions of known elements were tagged there.",
+  synopsis: reason,
   feedback: reason,
   summary: reason,
 });
@@ -207,6 +217,7 @@ test.each<[string, () => Behaviour, Outcomes]>([
       ...without("The AI model's answer could not be used."),
       "first draft": `First draft: Facts | ${question} | First draft done!`,
       "its changes": `${question} | - My own. | - Old draft.`,
+      synopsis: `${question} | - My synopsis.`,
       feedback: `This feedback quotes nothing that stands in the text:\n${question}`,
       summary: question,
     },

@@ -10,8 +10,8 @@ export const textForModel = (value: RichText): string =>
 
 const footnoteCount = (text: string): number => text.split(FOOTNOTE_MARKER).length - 1;
 
-/** Without the fences of code and the "Here is the text:" that some models put around it. */
-function withoutFrame(given: string, answer: string): string {
+/** Without the fences of code and the "Here is the text:" that some models put around what was asked for. */
+export function withoutFrame(answer: string, given = ""): string {
   const [, lead = "", rest = ""] = /^\s*(\S[^\n]*:)[*_]*[^\S\n]*\n([\s\S]+)$/.exec(answer) ?? [];
   const lineCount = (text: string) => text.trim().split(/\n\s*/).length;
   // In a translation the paragraph's own first line has other words.
@@ -43,7 +43,7 @@ function isRemark(given: string, answer: string, mayTranslate: boolean): boolean
 
 /** The paragraph after this answer; nothing when the answer can't be used. */
 export function textAfter(given: string, answer: string, mayTranslate = false): string | undefined {
-  const whole = withoutFrame(given, answer);
+  const whole = withoutFrame(answer, given);
   // Some models put their answer into quotation marks.
   const bare = given.trim().startsWith('"') ? whole : whole.replace(/^"([^"]*)"$/, "$1").trim();
   if (bare.replace(/[\s"'`“”‘’]|\.$/g, "").replace(/\.$/, "") === UNCHANGED) return given;

@@ -1,3 +1,4 @@
+import { withoutFrame } from "@model/ai/edited-text";
 import { aiAltInstruction } from "@model/alternates/alternates";
 import { ModelFailure } from "@service/ai/model";
 import { serveAction } from "@service/requests/registry";
@@ -21,7 +22,7 @@ serveAction(":open-ai/alts-edit", async ({ account, ai }, params) => {
     const answer = await ai.run({ account }, (model, signal) =>
       model.ask({ use: "default", system: SYSTEM, messages: [{ role: "user", content }], signal }),
     );
-    const bare = answer.replace(/<\/?select(ed|ion)>/g, "").trim();
+    const bare = withoutFrame(answer.replace(/<\/?select(ed|ion)>/g, ""), given);
     const text = given.includes("\n") ? bare : bare.replace(/\s*\n\s*/g, " ");
     if (!text) throw new ModelFailure("unusable");
     return { then: { text } };

@@ -1,12 +1,12 @@
 // The model tags scenes and sums them up. Its answers are only suggestions: the document decides what of them counts.
+import { withoutFrame } from "@model/ai/edited-text";
 import { isRecord } from "@model/data";
-import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import { autoTagScenes, type Finding } from "@model/production/auto-tagging";
 import { scenesOf } from "@model/production/breakdown";
-import { changeFields } from "@model/production/set-fields";
 import { isVisibleTag, sortProductionTags } from "@model/production/tags";
-import type { ProductionTag, SceneHeading } from "@model/production/types";
+import type { ProductionTag } from "@model/production/types";
 import { askForJson, WrongAnswer } from "@service/ai/ask-for-json";
 import { isPassing, type Model, ModelFailure } from "@service/ai/model";
 import { Declined } from "@service/ai/writing";
@@ -206,16 +206,9 @@ async function sumUp(service: Service, run: Run, sceneId: string): Promise<undef
       signal,
     }),
   );
-  const synopsis = answer.trim().slice(0, 2000);
+  const synopsis = withoutFrame(answer).slice(0, 2000);
   if (!synopsis) throw new ModelFailure("unusable");
-  const heading = paragraphById(run.head(), sceneId);
-  if (heading?.kind !== ":scene") return undefined;
-  // Safe: the kind says so.
-  const scene = heading as SceneHeading;
-  run.write(changeFields(scene, { synopsis }));
-  // The window's undo doesn't reach what the service writes.
-  if (scene.synopsis && scene.synopsis !== synopsis)
-    run.tell(":breakdown-mode/synopsis-replaced", { "scene-id": sceneId, synopsis: scene.synopsis });
+  run.tell(":breakdown-mode/synopsis-made", { "scene-id": sceneId, synopsis });
   return undefined;
 }
 

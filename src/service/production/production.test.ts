@@ -231,22 +231,6 @@ test("a scene that the model refuses keeps no other from being tagged, and only 
   }
 });
 
-test("a synopsis that the model replaces goes back to the window", async () => {
-  const { draft, scene } = await newEpisode();
-  const topic = [":drafts", draft];
-  await ada.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
-  ada.send(":editor/opss", {
-    topic,
-    "envelope-id": randomUUID(),
-    "base-id": (await head(draft))["change-id"],
-    opss: [[[":set-fields", { "paragraph-id": scene, to: { synopsis: "My own words." } }]]],
-    "join?": true,
-  });
-  await ada.next(":backend/ack");
-  ada.send(":breakdown-mode/ai-synopsis", { topic, "scene-id": scene });
-  expect(await ada.next(":breakdown-mode/synopsis-replaced")).toMatchObject({ synopsis: "My own words." });
-});
-
 test("the report of a series holds the scenes of all its scripts", async () => {
   const { project } = await newEpisode();
   await addScene((await newScript(ada, { "project-id": project })).draft, "INT. SHED - NIGHT", "Dust.");

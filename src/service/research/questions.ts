@@ -1,3 +1,4 @@
+import { withoutFrame } from "@model/ai/edited-text";
 import { isRecord, type Keyword } from "@model/data";
 import { isRichText } from "@model/document/field-shapes";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -253,6 +254,6 @@ serveAction(":research/suggest-title", async ({ ai, account }, params) => {
     .catch((error: unknown) => {
       throw error instanceof ModelFailure ? refused(error.message) : error;
     });
-  const [line = ""] = answer.trim().split("\n");
+  const [line = ""] = withoutFrame(answer).split("\n");
   return { then: { title: line.replace(/^["“#*\s]+|["”*.\s]+$/g, "").slice(0, 80) } };
 });

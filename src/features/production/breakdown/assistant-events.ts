@@ -1,4 +1,4 @@
-// The service does the work and writes into the draft; the window only asks, and hears how far it is.
+// The service does the work and writes tags into the draft; the window only asks, and hears how far it is.
 import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
@@ -31,8 +31,11 @@ declare module "@client/core/loop/events" {
       readonly note?: string;
       readonly error?: string;
     };
-    /** Brings the synopsis that the scene had before. */
-    ":breakdown-mode/synopsis-replaced": { readonly "scene-id": ParagraphId; readonly synopsis: string };
+    ":breakdown-mode/synopsis-made": {
+      readonly topic: Topic;
+      readonly "scene-id": ParagraphId;
+      readonly synopsis: string;
+    };
     ":breakdown-mode/ai-check-line": null;
     /** Takes away what the last run added. */
     ":breakdown-mode/ai-undo": null;
@@ -100,19 +103,9 @@ handle(":breakdown-mode/ai-finished", ({ state }, { topic, note, error }) => {
   };
 });
 
-handle(":breakdown-mode/synopsis-replaced", ({ text }, { "scene-id": id, synopsis }) => ({
-  dispatch: [
-    event(":notifications/show", {
-      kind: ":info",
-      title: text("breakdown-mode/synopsis-replaced", "The AI replaced this synopsis"),
-      message: synopsis,
-      "disappear-after": null,
-      button: {
-        label: text("undo", "Undo"),
-        event: event(":scenes/set-synopsis", { "scene-id": id, synopsis }),
-      },
-    }),
-  ],
+// It may take the place of the writer's own, which undo brings back.
+handle(":breakdown-mode/synopsis-made", (_, { topic, ...made }) => ({
+  dispatch: [event(":transition/answer", { topic, then: event(":scenes/set-synopsis", made) })],
 }));
 
 // The service ends a window's run with its line.

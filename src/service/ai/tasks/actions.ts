@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { Message } from "@model/ai/chat";
+import { withoutFrame } from "@model/ai/edited-text";
 import {
   PAIR_SEPARATOR,
   type Prompt,
@@ -115,8 +116,12 @@ async function stream(task: Task, id: ParagraphId, prompt: Prompt): Promise<stri
 }
 
 const titleOf = ({ outputs }: Task): string =>
-  shortened((outputs.get(":create-label") ?? "").split("\n")[0]!.replace(/^[\s"'*#]+|[\s"'*]+$/g, ""), 80) ||
-  "Untitled";
+  shortened(
+    withoutFrame(outputs.get(":create-label") ?? "")
+      .split("\n")[0]!
+      .replace(/^[\s"'*#]+|[\s"'*]+$/g, ""),
+    80,
+  ) || "Untitled";
 
 const UNSOURCED = "The sources of this note were not looked up. Please check them before you rely on them.";
 
