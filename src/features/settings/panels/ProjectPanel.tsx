@@ -5,6 +5,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { ColorPill } from "@client/ui/displays/Pill";
 import { SettingRow } from "@client/ui/displays/SettingRow";
+import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { Select } from "@client/ui/pickers/Select";
 import { usePending } from "@client/ui/use-pending";
 import type { LoadedProject } from "@features/desk/projects/project-records";
@@ -22,23 +23,14 @@ function NameRow({ project }: Props) {
   const mayRename = useMay(":projects/rename", { "project-id": project.id });
   return (
     <SettingRow label={label}>
-      <input
-        key={project.name}
+      <CommittedInput
         id={`project-settings-name-${project.id}`}
-        className="field setting-field"
+        className="setting-field"
         aria-label={label}
         placeholder={label}
-        defaultValue={project.name}
+        value={project.name}
         disabled={!mayRename}
-        onKeyDown={(key) => {
-          if (key.key !== "Enter" && key.key !== "Escape") return;
-          key.preventDefault();
-          key.currentTarget.blur();
-        }}
-        onBlur={({ target }) => {
-          dispatch(event(":projects/rename-confirm", { "project-id": project.id, name: target.value }));
-          if (target.value.trim() === "") target.value = project.name;
-        }}
+        onCommit={(name) => dispatch(event(":projects/rename-confirm", { "project-id": project.id, name }))}
       />
     </SettingRow>
   );
