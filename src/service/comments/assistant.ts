@@ -12,6 +12,7 @@ import type { Account } from "@service/accounts/records";
 import type { Message } from "@service/ai/model";
 import { ModelFailure } from "@service/ai/model";
 import { log } from "@service/log";
+import { roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
 import { addComment } from "./add-comment";
@@ -19,7 +20,7 @@ import { checkedContent } from "./checks";
 import { pushTyping } from "./push";
 import type { StoredComment } from "./records";
 import { repliesTo, rootOf } from "./records";
-import { anchorOf, roleInDraft, seesComment } from "./visibility";
+import { anchorOf, seesComment } from "./visibility";
 
 const TIME_LIMIT_MS = 90_000;
 

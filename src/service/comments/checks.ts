@@ -19,9 +19,9 @@ import { isUnmarked, mergeMarks, normaliseRichText } from "@model/document/rich-
 import { assistantAccountId } from "@model/product/assistant";
 import type { Fields } from "@service/requests/request-checks";
 import { fieldsOf, Refusal, refused, requiredUuid } from "@service/requests/request-checks";
+import { roleInDraft } from "@service/sharing/access";
 import type { Store } from "@service/storage/store";
 import { tagsOfScript } from "./records";
-import { roleInDraft } from "./visibility";
 
 const LONGEST_COPY = 200_000;
 

@@ -8,12 +8,11 @@ import type { StateUpdates } from "@service/requests/registry";
 import { serveAction, serveSubject } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
 import { fieldsOf, notFound, optionalText, refused, requiredId } from "@service/requests/request-checks";
-import { draftFor } from "@service/sharing/access";
+import { draftFor, roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import type { StoredTag } from "./records";
 import { tagsOfScript } from "./records";
-import { roleInDraft } from "./visibility";
 
 const LONGEST_LABEL = 100;
 const MOST_TAGS = 500;

@@ -5,10 +5,10 @@ import { byArrival, copiesOf, isChat, rootIdOf } from "@model/comments/records";
 import { has } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isHidden } from "@model/merge/shown-part";
-import { implies, type Role, roles } from "@model/sharing/roles";
+import { implies, roles } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { notFound, tooWeak } from "@service/requests/request-checks";
-import { draftRole } from "@service/sharing/access";
+import { roleInDraft } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
 import { isOfOwnReview, isWithheld } from "./in-reviews";
@@ -25,12 +25,6 @@ export const draftsShowing = (store: Store, comment: StoredComment): Draft[] =>
   store
     .find(":drafts", "script-id", comment["script-id"])
     .filter((draft) => sourceDraftIds(store, draft).includes(comment["draft-id"]));
-
-export function roleInDraft(store: Store, accountId: string, draftId: string): Role | undefined {
-  const draft = store.get(":drafts", draftId);
-  const script = store.get(":scripts", draft?.["script-id"]);
-  return draft && script && !script["deleted-at"] ? draftRole(store, accountId, draft, script) : undefined;
-}
 
 export const anchorOf = (store: Store, draftId: string, comment: CommentRecord): Anchor | undefined =>
   copiesOf(comment).length > 0 ? store.get(":comment-anchors", pairKey(draftId, comment.id)) : undefined;
