@@ -1,5 +1,6 @@
 import type { State } from "@client/core/state/state";
 import { isKeyword, isRecord, isUuid, newId } from "@model/data";
+import { isFlag } from "@model/data/shapes";
 import { normalizeHexColor } from "@model/document/colors";
 import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
 import { imagePrintSize } from "@model/document/lines/image-size";
@@ -27,7 +28,6 @@ const passing = (value: unknown, tests: Tests): Record<string, unknown> =>
     : {};
 
 const isTrue = (value: unknown) => value === true;
-const isFlag = (value: unknown) => typeof value === "boolean";
 /** The service's ids, of accounts and images, are no UUIDs. */
 const isRecordId = (value: unknown) => typeof value === "string" && /^[\w-]{1,100}$/.test(value);
 const upTo = (most: number) => (value: unknown) => typeof value === "number" && value >= 0 && value <= most;

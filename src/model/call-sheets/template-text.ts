@@ -1,6 +1,6 @@
 // A template is stored as JSON: its nodes by their ids. Window and service read it with the same checks.
 import { dict, entries, isRecord } from "@model/data";
-import { between, isText, listOf, recordOf, type Shape } from "@model/data/shapes";
+import { between, isFlag, isText, listOf, recordOf, type Shape } from "@model/data/shapes";
 import { tableKinds } from "./tables";
 import {
   childIds,
@@ -51,7 +51,6 @@ export function printTemplate(tree: Tree): string {
 }
 
 const never: Shape = () => false;
-const isFlag: Shape = (value) => typeof value === "boolean";
 const oneOf =
   (known: readonly unknown[]): Shape =>
   (value) =>

@@ -10,6 +10,12 @@ export const isNothing: Shape = (value) => value === undefined || value === null
 export const isPlain: Shape = (value) => typeof value !== "object";
 
 export const isText: Shape = (value) => typeof value === "string";
+export const isFlag: Shape = (value) => typeof value === "boolean";
+
+export const orNothing =
+  (shape: Shape): Shape =>
+  (value) =>
+    isNothing(value) || shape(value);
 
 export const between =
   (least: number, most: number): Shape =>

@@ -1,13 +1,8 @@
 import { isKeyword, isUuid } from "@model/data";
-import { between, dictOf, isNothing, isPlain, isText, recordOf, type Shape } from "@model/data/shapes";
+import { between, dictOf, isFlag, isPlain, isText, orNothing, recordOf } from "@model/data/shapes";
 import type { DocumentShapes } from "@model/document/field-shapes";
 import type { Suggestion, WordTarget } from "./cards";
 
-const orNothing =
-  (shape: Shape): Shape =>
-  (value) =>
-    isNothing(value) || shape(value);
-const isFlag: Shape = (value) => typeof value === "boolean";
 const flags = dictOf(orNothing(isFlag));
 
 const isSuggestion = recordOf<Suggestion>({

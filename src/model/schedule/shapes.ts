@@ -8,6 +8,7 @@ import {
   isPlain,
   isText,
   listOf,
+  orNothing,
   recordOf,
   type Shape,
   setWith,
@@ -33,11 +34,6 @@ import type {
 import { LARGEST_VALUE } from "./values";
 
 type ShapesOf<Item> = { readonly [Field in keyof Item]?: Shape };
-
-const orNothing =
-  (shape: Shape): Shape =>
-  (value) =>
-    isNothing(value) || shape(value);
 
 const isAmount = between(0, LARGEST_VALUE);
 const isMoment: Shape = (value) => value instanceof Date;

@@ -1,4 +1,4 @@
-import { between, dictOf, isIds, isText, recordOf, type Shape, setWith } from "@model/data/shapes";
+import { between, dictOf, isFlag, isIds, isText, recordOf, type Shape, setWith } from "@model/data/shapes";
 import {
   type ExportRequest,
   exportAreas,
@@ -11,7 +11,6 @@ import { type Fields, refused } from "@service/requests/request-checks";
 export const extensions = { ":pdf": "pdf", ":fdx": "fdx", ":docx": "docx", ":epub": "epub" } as const;
 export type ServiceRequest = ExportRequest & { readonly format: keyof typeof extensions };
 
-const isFlag: Shape = (value) => typeof value === "boolean";
 const isShort: Shape = (value) => typeof value === "string" && value.length <= 1000;
 const oneOf =
   (...known: readonly unknown[]): Shape =>
