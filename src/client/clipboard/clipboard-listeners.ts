@@ -1,6 +1,7 @@
 import { log } from "@client/core/errors/log";
 import type { System } from "@client/core/loop/components";
 import { type Events, event } from "@client/core/loop/events";
+import { isMultiParagraphSelection } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { cleanText } from "@client/core/views/texts";
 import { type App, answerNow } from "@client/core/views/view";
@@ -10,7 +11,6 @@ import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { pasteText } from "@client/richtext/editor/formatting";
 import type { FieldProps } from "@client/richtext/field-props";
 import type { FieldPlace } from "@client/selection/field-selection";
-import { isMacro } from "@client/selection/span";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
 import { takesPictures } from "@model/document/containers";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -239,7 +239,12 @@ listenOnPage((system) => {
     });
   }
   document.addEventListener("paste", (paste) => {
-    if (!isMacro(system[":app-state"].value) || isInOtherField(paste) || !paste.clipboardData) return;
+    if (
+      !isMultiParagraphSelection(system[":app-state"].value) ||
+      isInOtherField(paste) ||
+      !paste.clipboardData
+    )
+      return;
     paste.preventDefault();
     system.dispatch(event(":paste", { ...readClipboard(paste.clipboardData), "document-paste?": true }));
   });

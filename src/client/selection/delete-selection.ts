@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isMultiParagraphSelection } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
 import {
@@ -33,7 +34,7 @@ import { joinOps, spansLockedPages } from "@model/operations/making/paragraph-op
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { replacing } from "./replaced-lines";
-import { caretAfterEdit, clearing, intactParts, isMacro } from "./span";
+import { caretAfterEdit, clearing, intactParts } from "./span";
 import { askStashTitle, omittedRefusal, stashing } from "./stash-events";
 
 type Request = Events[":selection/delete"];
@@ -194,7 +195,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
 handle(":selection/delete", (context, request = {}) => {
   const { state, text } = context;
   if (isProductionModeOpen(state)) return;
-  if (!isMacro(state))
+  if (!isMultiParagraphSelection(state))
     return request["stash?"] ? { "dispatch-after": [event(":stash/micro-selection")] } : undefined;
   const parts = intactParts(state);
   if (!parts) return { "dispatch-after": [event(":selection/clear")] };

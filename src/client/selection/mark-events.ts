@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isTrackingChanges } from "@client/core/state/accessors";
+import { isMultiParagraphSelection, isTrackingChanges } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -22,7 +22,7 @@ import { formatFieldOps, paragraphPath } from "@model/operations/applying/docume
 import { exactMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import { newestFirst } from "@model/snapshots/snapshots";
-import { intactParts, isMacro, wholePart } from "./span";
+import { intactParts, wholePart } from "./span";
 
 const styles = ["b", "i", "u", "s", "upper-case"] as const;
 type Switch = (typeof styles)[number] | "forcemark";
@@ -121,7 +121,7 @@ handle(":selection/set-kind", ({ state }, { kind }) => {
 });
 
 handle(":selection/indent", ({ state }, { by }) => {
-  const focused = isMacro(state) ? undefined : paragraphById(state, focusedId(state));
+  const focused = isMultiParagraphSelection(state) ? undefined : paragraphById(state, focusedId(state));
   const parts = focused ? [wholePart(focused)] : (intactParts(state) ?? []);
   const operations = parts.flatMap(([paragraph, start, end]) => {
     const { kind, "indent-level": from = 0 } = paragraph;
@@ -159,7 +159,8 @@ handle(":selection/mark-revised", ({ state }, given) => {
   if (topic?.[0] !== ":drafts" || !stretch) return;
   const { paragraph, offset, length } = stretch;
   if (isTrackingChanges(state)) {
-    if (isMacro(state)) return { dispatch: [event(":selection/toggle-mark", { mark: ":forcemark" })] };
+    if (isMultiParagraphSelection(state))
+      return { dispatch: [event(":selection/toggle-mark", { mark: ":forcemark" })] };
     const part = partOf(paragraph, offset, length);
     const refocus = event(":focus/set", { "paragraph-id": paragraph.id, offset, length });
     return holdsText(part) ? { ...revising(state, [part]), "dispatch-after": [refocus] } : undefined;

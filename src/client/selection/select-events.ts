@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isMultiParagraphSelection } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { followingEffects } from "@client/editing/focus/caret-follows";
@@ -33,7 +34,6 @@ import {
   clearing,
   endOf,
   extending,
-  isMacro,
   type Place,
   scrollEvent,
   selecting,
@@ -279,7 +279,7 @@ const selectParagraphs = (path: OrderPath, from: ParagraphId, to: ParagraphId) =
 handle(":selection/one", (_, { "paragraph-id": id, "order-path": path }) => selectParagraphs(path, id, id));
 
 handle(":selection/step", ({ state }, { direction }) => {
-  const ends = isMacro(state) ? selectionEnds(state)?.map((end) => end["paragraph-id"]) : undefined;
+  const ends = selectionEnds(state)?.map((end) => end["paragraph-id"]);
   const [anchorId, headId] = ends ?? [focusedId(state), focusedId(state)];
   if (!anchorId || !headId) return;
   const path = currentOrder(state);
@@ -299,7 +299,7 @@ handle(":selection/all", ({ state }) => {
   const ids = reachableIds(state, path);
   const [first, last] = [paragraphById(state, ids[0]), ids.at(-1)];
   if (!first || !last) return;
-  return first.id === last && isJoinable(first) && !isMacro(state)
+  return first.id === last && isJoinable(first) && !isMultiParagraphSelection(state)
     ? selecting(state, path, startOf(last), endOf(state, last))
     : selectParagraphs(path, first.id, last);
 });

@@ -33,8 +33,6 @@ export const endOf = (state: State, id: ParagraphId): Place => ({
   offset: fieldTextLength(paragraphById(state, id)),
 });
 
-export const isMacro = (state: State): boolean => Boolean(state.edit?.selection?.["macro?"]);
-
 /** The fixed end and the moving end of a selection over several paragraphs. */
 export function selectionEnds(state: State): readonly [anchor: CaretRecord, head: CaretRecord] | undefined {
   const { "macro?": isOn, "selected-anchor": anchor, caret } = state.edit?.selection ?? {};
