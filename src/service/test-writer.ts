@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { applied } from "@model/operations/applying/rebuild-document";
 import type { DocumentOperation } from "@model/operations/types";
 import { rebase } from "./drafts/rebase";
 import type { TestClient } from "./test-client";
@@ -12,9 +12,6 @@ type Envelope = {
   readonly "base-id": number;
   readonly opss: readonly Operations[];
 };
-
-const apply = (document: Document, operations: Operations): Document =>
-  applyDocumentOperations({ document }, operations).document;
 
 /**
  * The least client that writes in a draft: one envelope on its way, the rest waits, and after every line that
@@ -67,7 +64,7 @@ export class TestWriter {
   /** What stands on the writer's screen; nothing before the draft has come. */
   get document(): Document | undefined {
     const sent = this.inFlight?.opss.flat() ?? [];
-    return this.base && apply(this.base, [...sent, ...this.buffer]);
+    return this.base && applied(this.base, [...sent, ...this.buffer]);
   }
 
   get isSettled(): boolean {
@@ -109,7 +106,7 @@ export class TestWriter {
   }
 
   private advance(operations: Operations, changeId: number): void {
-    this.base = apply(this.base!, operations);
+    this.base = applied(this.base!, operations);
     this.baseId = changeId;
   }
 

@@ -3,15 +3,17 @@ import { monthDayText, shortDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
-import type { Day } from "@model/statuses/statuses";
+import type { PlainDate } from "@model/document/dates";
 
 /** Within half a year of today nobody wonders which year is meant. */
-function isNear({ year, month }: Day): boolean {
+function isNear({ year, month }: PlainDate): boolean {
   const today = todayPlainDate();
   return Math.abs(12 * (year - today.year) + month - today.month) < 6;
 }
 
-export function DeadlineChip({ deadline, active }: { readonly deadline: Day; readonly active?: boolean }) {
+type Props = { readonly deadline: PlainDate; readonly active?: boolean };
+
+export function DeadlineChip({ deadline, active }: Props) {
   const { text } = useApp();
   return (
     <span

@@ -16,7 +16,8 @@ import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, equal, type Keyword, lookup } from "@model/data";
-import { type CurrentStatus, type Day, findStatus, type StatusChange } from "@model/statuses/statuses";
+import type { PlainDate } from "@model/document/dates";
+import { type CurrentStatus, findStatus, type StatusChange } from "@model/statuses/statuses";
 import { statusesOfScript } from "./queries";
 
 type Of = { readonly "script-id": ScriptId };
@@ -55,7 +56,7 @@ declare module "@client/core/loop/events" {
     ":script-status/close": null;
     ":script-status/toggle-assign-picker": null;
     ":script-status/toggle-assignee": { readonly "user-id": string };
-    ":script-status/set-deadline": { readonly date?: Day | null };
+    ":script-status/set-deadline": { readonly date?: PlainDate | null };
     ":script-status/set-value":
       | { readonly key: ":step"; readonly value: Keyword | null }
       | { readonly key: ":message"; readonly value: string };

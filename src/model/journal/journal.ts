@@ -1,10 +1,10 @@
 import type { CalendarDate } from "@internationalized/date";
-import type { Day } from "@model/statuses/statuses";
+import type { PlainDate } from "@model/document/dates";
 
 export const JOURNAL_DAYS = 30;
 
 export type JournalEntry = {
-  readonly "for-date": Day;
+  readonly "for-date": PlainDate;
   /** How many active days in a row end with this one; 0 on an idle day. */
   readonly streak: number;
   readonly day: { readonly "active?": boolean };

@@ -1,12 +1,11 @@
 // A note is a conversation: what the writer wrote, and what the assistant answered.
+import type { Message } from "@model/ai/chat";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { paragraphsToMarkdown } from "@model/files/markdown-writer";
 import { bodyOf, noteById } from "./note-ops";
 import type { NoteOrigin } from "./types";
-
-export type ChatMessage = { readonly role: "user" | "assistant"; readonly content: string };
 
 export const isAiAnswer = (paragraph: Paragraph): boolean =>
   Boolean(paragraph["ai-answer?"]) || paragraph.kind === ":research/answer";
@@ -37,20 +36,20 @@ const asProse = (paragraph: Paragraph): Paragraph =>
   paragraph.kind.startsWith(":research/") ? { ...paragraph, kind: ":general" } : paragraph;
 
 /** Each run of answers, and each run between them, is one message. */
-function chatMessages(state: HoldsDocument, paragraphs: readonly Paragraph[]): ChatMessage[] {
+function chatMessages(state: HoldsDocument, paragraphs: readonly Paragraph[]): Message[] {
   const runs: Paragraph[][] = [];
   for (const paragraph of paragraphs) {
     const run = runs.at(-1);
     if (run && isAiAnswer(run[0]!) === isAiAnswer(paragraph)) run.push(paragraph);
     else runs.push([paragraph]);
   }
-  return runs.flatMap((run): ChatMessage[] => {
+  return runs.flatMap((run): Message[] => {
     const content = paragraphsToMarkdown({ document: state.document }, run.map(asProse)).trim();
     return content ? [{ role: isAiAnswer(run[0]!) ? "assistant" : "user", content }] : [];
   });
 }
 
-export const conversationOf = (state: HoldsDocument, note: Paragraph): ChatMessage[] =>
+export const conversationOf = (state: HoldsDocument, note: Paragraph): Message[] =>
   chatMessages(state, [
     ...originContext(state, note.origin, [note.id]),
     ...headingOf(note),

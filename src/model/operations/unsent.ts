@@ -1,8 +1,8 @@
 import { equal } from "@model/data";
 import { type Document, mainOrder, orderIds } from "@model/document/paragraph";
 import { documentHash } from "./applying/document-hash";
-import { applyDocumentOperations, opsParagraphIds } from "./applying/document-operations";
-import { documentDifference } from "./applying/rebuild-document";
+import { opsParagraphIds } from "./applying/document-operations";
+import { applied, documentDifference } from "./applying/rebuild-document";
 import { exactOperations } from "./making/exact-operations";
 import { areEnds, transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
@@ -30,9 +30,6 @@ type Rebased = {
   readonly remote: Operations;
   readonly unsent: readonly OperationList[];
 };
-
-const after = (document: Document, operations: Operations): Document =>
-  applyDocumentOperations({ document }, operations).document;
 
 /** An exchange keeps its own while its paragraphs are gone. */
 const flagsOf = ([kind, params]: DocumentOperation): DocumentOperation[1] =>
@@ -87,7 +84,7 @@ const momentOf = (document: Document, left: readonly Piece[]): Moment => ({
 });
 
 const nextMoment = (from: Moment, place: number, operation: DocumentOperation): Moment =>
-  momentOf(after(from.document, [operation]), [...from.left, { place, operation, from }]);
+  momentOf(applied(from.document, [operation]), [...from.left, { place, operation, from }]);
 
 /**
  * The same moment without its last operation and the removal that this takes back, as pasting what was cut does. Only a
@@ -169,7 +166,7 @@ function rebaseUndone({ base, sent, buffer, ...answer }: Answered): Rebased | un
   const undoneNow = transformOpLists(beforeUndone, undone)[1].flat();
   // A service of another version may have made something else of them.
   if (!equal([...keptNow.flat(), ...undoneNow.map(withoutSent)], answer.own)) return undefined;
-  const state = { document: after(base, [...answer.earlier, ...keptNow.flat()]) };
+  const state = { document: applied(base, [...answer.earlier, ...keptNow.flat()]) };
   const done = exactOperations(state, undoneNow).filter(leavesTraces).reverse();
   const back = done.map((operation) => withoutSent(inverse(operation)));
   const isEverywhere = buffer.some(([, params]) => params["undo?"] && params["everywhere?"]);

@@ -1,4 +1,5 @@
 import { conjDistinct, type Dict, indexBy, type Keyword, lookup, nameOf, put, remove } from "@model/data";
+import type { PlainDate } from "@model/document/dates";
 import type { Text } from "@model/texts/texts";
 
 export type StatusKind = ":script" | ":beat" | ":draft";
@@ -120,13 +121,10 @@ export function withStatusOrder(statuses: Statuses, kind: StatusKind, wished: re
   return withKind(statuses, kind, statuses[nameOf(kind)], [...order]);
 }
 
-/** A day of the calendar, the same wherever one lives. */
-export type Day = { readonly year: number; readonly month: number; readonly day: number };
-
 /** Where a script stands. */
 export type CurrentStatus = {
   readonly step?: Keyword | null;
-  readonly deadline?: Day | null;
+  readonly deadline?: PlainDate | null;
   /** Ids of accounts. */
   readonly assigned?: readonly string[];
 };

@@ -1,6 +1,6 @@
+import type { Message } from "@model/ai/chat";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
-import type { ChatMessage } from "@model/notes/conversation";
 import { bodyOf, noteTitled } from "@model/notes/note-ops";
 import type { WordTarget } from "@model/outline/cards";
 
@@ -40,8 +40,8 @@ export function sourceExcerpt(paragraphs: readonly Paragraph[], room: number): E
 }
 
 /** The newest messages that fit; neighbours of one role become one, as some models insist. */
-export function fitted(messages: readonly ChatMessage[], room: number): ChatMessage[] {
-  const kept: ChatMessage[] = [];
+export function fitted(messages: readonly Message[], room: number): Message[] {
+  const kept: Message[] = [];
   let left = Math.floor(room);
   for (const { role, content } of messages.toReversed()) {
     if (left <= 0) break;

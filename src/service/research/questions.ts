@@ -1,3 +1,4 @@
+import type { Message } from "@model/ai/chat";
 import { withoutFrame } from "@model/ai/edited-text";
 import { isRecord, type Keyword } from "@model/data";
 import { isRichText } from "@model/document/field-shapes";
@@ -5,7 +6,6 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
-import type { ChatMessage } from "@model/notes/conversation";
 import { conversationOf } from "@model/notes/conversation";
 import { appendOps, bodyOf, firstDraftInfo, isEmptyLine, newNoteOps, noteById } from "@model/notes/note-ops";
 import { citationBlock, findPassage } from "@model/notes/quotations";
@@ -60,7 +60,7 @@ function questionOf({ author, fields }: Asking, room: number): { words: string; 
   return spelledOut(headOf(author), rich?.t === typed ? rich : { t: typed }, room);
 }
 
-const isMessage = (value: unknown): value is ChatMessage =>
+const isMessage = (value: unknown): value is Message =>
   isRecord(value) &&
   (value["role"] === "user" || value["role"] === "assistant") &&
   typeof value["content"] === "string";
@@ -110,7 +110,7 @@ async function answerQuestion(asking: Asking): Promise<undefined> {
       : [];
     const given = Array.isArray(fields["context"]) ? fields["context"].filter(isMessage) : undefined;
     const context = given ?? (source ? [] : conversationOf(state, note));
-    const question: ChatMessage = { role: "user", content: excerpt + (withMaterial || BRAIN_DUMP) };
+    const question: Message = { role: "user", content: excerpt + (withMaterial || BRAIN_DUMP) };
     const request = {
       use: "research",
       system: RESEARCH_SYSTEM,
@@ -177,7 +177,7 @@ async function writeFirstDraft(asking: Asking): Promise<object> {
     await runFor(asking, id, async (model, signal) => {
       const room = model.contextCharacters;
       const texts = facts.map((fact) => factText(state, fact));
-      const revision: ChatMessage[] = [
+      const revision: Message[] = [
         { role: "assistant", content: earlier.map((paragraph) => factText(state, paragraph)).join("\n") },
         {
           role: "user",
@@ -186,7 +186,7 @@ async function writeFirstDraft(asking: Asking): Promise<object> {
       ];
       const given = firstDraftBrief(beat, texts, room * 0.4);
       isCut = given.isCut;
-      const brief: ChatMessage = { role: "user", content: given.text };
+      const brief: Message = { role: "user", content: given.text };
       const messages = isChange ? [brief, ...revision] : [brief];
       const system = firstDraftSystem(state, room * 0.1);
       writer.finish(await model.ask({ use: "default", system, messages, signal, onText: writer.onText }));

@@ -1,9 +1,9 @@
 import { CalendarDate } from "@internationalized/date";
 import { dict, isKeyword } from "@model/data";
 import { isNothing } from "@model/data/shapes";
+import type { PlainDate } from "@model/document/dates";
 import {
   type CurrentStatus,
-  type Day,
   findStatus,
   joinedPeople,
   type StatusChange,
@@ -37,7 +37,7 @@ declare module "@service/storage/store" {
 recordKind(":status-changes", ["script-id"]);
 forgetWith(":scripts", ":status-changes", "script-id");
 
-function deadlineIn(fields: Fields, before: Day | null): Day | null {
+function deadlineIn(fields: Fields, before: PlainDate | null): PlainDate | null {
   if (fields["deadline"] === undefined) return before;
   if (isNothing(fields["deadline"])) return null;
   const given = fieldsOf(fields["deadline"]);

@@ -1,3 +1,4 @@
+/** In pixels of the window. */
 export type Box = {
   readonly left: number;
   readonly top: number;

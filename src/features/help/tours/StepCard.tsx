@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import type { Box } from "@client/core/window/sight";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon } from "@client/ui/icons/Icon";
@@ -8,7 +9,7 @@ import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { classes } from "@client/ui/styles/colors";
 import { useLayoutEffect, useRef, useState } from "react";
 import { type Card, type CardItem, lessonText } from "./skill";
-import { type Box, useTarget } from "./use-target";
+import { useTarget } from "./use-target";
 
 function Item({ item: [kind, value] }: { readonly item: CardItem }) {
   const { text } = useApp();

@@ -1,13 +1,6 @@
+import type { Box } from "@client/core/window/sight";
 import { equal } from "@model/data";
 import { useEffect, useState } from "react";
-
-/** In pixels of the window. */
-export type Box = {
-  readonly left: number;
-  readonly top: number;
-  readonly right: number;
-  readonly bottom: number;
-};
 
 const PAUSE_MS = 150;
 

@@ -9,6 +9,8 @@ const FIRST_WORD = new RegExp(
 );
 const INSIDE_UNSPACED = new RegExp(`${UNSPACED}\n${UNSPACED}`, "u");
 
+export const indentOf = (line: string): number => line.length - line.trimStart().length;
+
 export const firstWord = (text: string): string => FIRST_WORD.exec(text)?.[0] ?? "";
 
 /** A line that ends in a hyphen was broken there. */

@@ -1,7 +1,8 @@
 // A screenplay that a program has printed into a text file: each line of the paper is one of the text, and columns are
 // made of spaces.
 import { canBeName } from "../screenplay-lines";
-import { indentOf, isHeading, isOpening, withColumns, withNumbersAtRight } from "./missing-columns";
+import { indentOf } from "./joined-lines";
+import { isHeading, isOpening, withColumns, withNumbersAtRight } from "./missing-columns";
 import { commonest, isPageNumber, type PrintedPage, type TextPiece } from "./printed-rows";
 import { creditOf } from "./title-lines";
 

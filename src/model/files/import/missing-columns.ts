@@ -8,6 +8,7 @@ import {
   isTransitionLine,
   TITLE_KEY,
 } from "../screenplay-lines";
+import { indentOf } from "./joined-lines";
 import { commonest, isPageNumber } from "./printed-rows";
 import { isContinued } from "./printed-screenplay";
 
@@ -19,7 +20,6 @@ const LINES_OF_PAGE = { least: 20, most: 100 };
 
 const MOST_CHARACTERS_OF_NAME = 45;
 
-export const indentOf = (line: string): number => line.length - line.trimStart().length;
 export const isHeading = (line: string): boolean => isHeadingInCapitals(line.trim());
 export const isOpening = (line: string): boolean => isHeading(line) || isFirstTransition(line.trim());
 

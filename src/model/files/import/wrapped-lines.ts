@@ -1,13 +1,11 @@
 // Text whose lines were broken at a margin, as PDF viewers copy it and old programs save it.
-import { firstWord, withNextLine, wordsInLines } from "./joined-lines";
+import { firstWord, indentOf, withNextLine, wordsInLines } from "./joined-lines";
 
 /** A list's item, a quotation or a heading. */
 export const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
 const ENDS = /[.?!:;…][\p{Pe}\p{Pi}\p{Pf}"'\s]*$/u;
 /** Letters, mails and verse are often narrower. */
 const LEAST_WIDTH = 55;
-
-const indentOf = (line: string): number => line.length - line.trimStart().length;
 
 /**
  * The paragraphs as single lines. Verse, dialogue and lists stay as they are: there lines end with a sentence or begin

@@ -58,7 +58,7 @@ export function documentDifference(a: Document, b: Document): DocumentDifference
   return ids.length > 0 || keys.length > 0 ? { "paragraph-ids": ids, keys } : null;
 }
 
-const applied = (document: Document, operations: Operations): Document =>
+export const applied = (document: Document, operations: Operations): Document =>
   applyDocumentOperations({ document }, operations).document;
 
 /**
