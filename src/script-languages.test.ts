@@ -223,17 +223,22 @@ test.each(["« Quoi ? dit-il", "»Was?« Er kam? Und"])("who asks within French 
   expect(type(text.replace("U", "u"), { autoCapitalize: true })).toBe(text);
 });
 
-test.each(["Written by", "Drehbuch von", "écrit par", "Escrito por", "Scritto e diretto da", "Yazan"])(
-  "a title page names its author: %s",
-  (credit) => {
-    const title = ["LOW WATER", "", credit, "Ada Lund"].map((t) => ({
-      content: { t },
-      align: ":center" as const,
-    }));
-    const { fields } = readStyledLines([...title, { content: { t: "INT. HOUSE - DAY" } }]);
-    expect(fields?.["written-by"]).toBe("Ada Lund");
-  },
-);
+test.each([
+  ["Written by", "Ada Lund"],
+  ["Written and Directed by Ada Lund"],
+  ["Drehbuch von", "Ada Lund", "1. Fassung"],
+  ["écrit par", "Ada Lund"],
+  ["Un film de Ada Lund"],
+  ["Escrito por", "Ada Lund"],
+  ["Guión: Ada Lund"],
+  ["Scritto e diretto da", "Ada Lund"],
+  ["Soggetto e sceneggiatura di", "Ada Lund"],
+  ["Yazan", "Ada Lund"],
+])("a title page names its author: %s", (...credit) => {
+  const title = ["LOW WATER", "", ...credit].map((t) => ({ content: { t }, align: ":center" as const }));
+  const { fields } = readStyledLines([...title, { content: { t: "INT. HOUSE - DAY" } }]);
+  expect(fields).toEqual({ title: "LOW WATER", subtitle: "", "written-by": "Ada Lund" });
+});
 
 test("quotes stay as they are in a text", () => {
   const words = "“Ich weiß es nicht”, sagte er, und das war nicht das letzte Wort.";

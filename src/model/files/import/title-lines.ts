@@ -8,11 +8,18 @@ export type TitleLine = {
   readonly "underline?"?: boolean;
 };
 
-/** "Written by", alone or with the names after it. */
-const CREDIT = /^((?:[\p{L}&,]+ ){0,3}(?:by|von|par|por|(?:scritto|diretto) da|yazan)):?(?:\s+(.+))?$/iu;
+const BY = "by|von|par|por|d[eia]";
 
-/** Other words before "by" may be those of a title, such as "Stand By". */
-const SURE_CREDIT = /^(?:(?:written|screenplay|teleplay|created) )?by$/i;
+/** What a credit is for. Other words before "by" may be those of a title, such as "Stand By". */
+const WORK =
+  "written|screenplay|teleplay|script|created|écrit|scénario|film|geschrieben|(?:dreh)?buch|escrito|gui[oó]n|scritto|(?:soggetto e )?sceneggiatura|diretto";
+
+/** "Written by", alone or with the names after it. */
+const CREDIT = new RegExp(
+  `^((?:[\\p{L}&,]+ ){0,4}?(?:${BY})|(?:${WORK}|senaryo)(?=:)|yazan|senaryo):?(?:\\s+(.+))?$`,
+  "iu",
+);
+const SURE_CREDIT = new RegExp(`^(?:(?:\\p{L}{1,3} )?(?:${WORK})(?: .*)?|by|yazan|senaryo)$`, "iu");
 
 export function creditOf(text: string): readonly [credit: string, names: string] | undefined {
   const [, credit, names = ""] = CREDIT.exec(text) ?? [];
@@ -34,17 +41,17 @@ export function readTitlePage(given: readonly TitleLine[]): Pick<ReadFile, "fiel
   const lines = given.map((line) => ({ ...line, text: line.text.trim() }));
   const isCentred = lines.some(({ align, text }) => align === ":center" && text);
   const rest = lines.filter(({ align, text }) => !isCentred || align === ":center" || !text);
-  /** Takes the next lines that stand together, up to a credit. */
-  const takeBlock = (): TitleLine[] => {
+  /** Takes the next lines that stand together, up to a credit or what else isn't one of them. */
+  const takeBlock = (other = /^$/): TitleLine[] => {
     while (rest[0]?.text === "") rest.shift();
-    const end = rest.findIndex(({ text }) => !text || creditOf(text));
+    const end = rest.findIndex(({ text }) => other.test(text) || creditOf(text));
     return rest.splice(0, end < 0 ? rest.length : end);
   };
   const joined = (block: readonly TitleLine[], separator = " ") =>
     block.map(({ text }) => text).join(separator);
 
   while (rest[0]?.text === "") rest.shift();
-  const isUntitled = SURE_CREDIT.test(rest[0]?.text ?? "");
+  const isUntitled = creditOf(rest[0]?.text ?? "")?.[1] === "" && SURE_CREDIT.test(rest[0]!.text);
   const title = isUntitled ? [] : [...rest.splice(0, 1), ...(rest[0]?.text ? takeBlock() : [])];
   const hasCredit = rest.some(({ text }) => creditOf(text));
   const gap = rest.findIndex(({ text }) => text);
@@ -52,7 +59,7 @@ export function readTitlePage(given: readonly TitleLine[]): Pick<ReadFile, "fiel
   const creditAt = rest.findIndex(({ text }) => creditOf(text));
   const before = creditAt < 0 ? [] : rest.splice(0, creditAt);
   const [credit, names] = (creditAt < 0 ? undefined : creditOf(rest.shift()!.text)) ?? [];
-  const authors = credit === undefined ? "" : names || joined(takeBlock(), ", ");
+  const authors = credit === undefined ? "" : names || joined(takeBlock(/^$|\d/), ", ");
   const beside = (align: Alignment) => box(isCentred ? lines.filter((line) => line.align === align) : []);
   return {
     fields: { title: joined(title), subtitle: joined(subtitle), "written-by": authors },
