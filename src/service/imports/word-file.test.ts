@@ -1,3 +1,4 @@
+import { readStyledLines } from "@model/files/import/styled-lines";
 import { shown } from "@model/files/test-script";
 import * as word from "docx";
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
@@ -110,6 +111,31 @@ test("a chapter that begins with a section begins a page, unless the section goe
     ["2.", undefined],
     ["3.", true],
   ]);
+});
+
+// "|" parts paragraphs; "^" stands in the middle, and "/" begins a page.
+test.each([
+  ["its page", "^LOW WATER||^by|^Ada||12 Quay Road|She keeps all of the rights.|/She sings in the dark.", 1],
+  ["a gap", "^LOW WATER||^by Ada||||OVER BLACK||She sings in the dark.", 2],
+  ["an empty line", "^LOW WATER||^by Ada||She sings in the dark.", 1],
+])("a screenplay's title page ends with %s, and not its first words", async (_, text, count) => {
+  const children = `${text}||INT. HALL - DAY`.split("|").map(
+    (line) =>
+      new word.Paragraph({
+        text: line.replace(/^[/^]/, ""),
+        pageBreakBefore: line.startsWith("/"),
+        ...(line.startsWith("^") && { alignment: "center" }),
+      }),
+  );
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  const { fields, paragraphs } = await readDocx(file, false);
+  expect(fields).toMatchObject({ title: "LOW WATER", "written-by": "Ada" });
+  expect(paragraphs).toHaveLength(count + 1);
+});
+
+test("a screenplay may end with a row of stars", () => {
+  const lines = ["INT. HALL - DAY", "Dark.", "\t\t\t* * *"].map((t) => ({ content: { t } }));
+  expect(shown(readStyledLines(lines).paragraphs).at(-1)).toBe("action: * * *");
 });
 
 test("a screenplay's pictures stay where they are", async () => {

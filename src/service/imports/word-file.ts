@@ -333,8 +333,10 @@ async function readAsScreenplay({ tree, comments, cuts, unprinted: margins }: Wo
     return emptyRichText;
   };
   const lines: StyledLine[] = [];
+  let startsPage = false;
   for (const node of linesOf(tree.children)) {
-    const content = withSpaces(textOf(node, footnoteOf));
+    const text = textOf(node, footnoteOf);
+    const content = withSpaces(text);
     const [above, picture] = [lines.at(-1), lines.at(-1)?.pictures?.at(-1)];
     const whole = picture && isCaption(node) && withCaption(picture, { content: trimRichText(content) });
     if (above && whole)
@@ -345,8 +347,10 @@ async function readAsScreenplay({ tree, comments, cuts, unprinted: margins }: Wo
         style: styleOf(node),
         indent: (Number(node.indent?.start ?? 0) + Number(node.indent?.firstLine ?? 0) || 0) / TWIPS_PER_INCH,
         align: alignmentOf(node),
+        "starts-page?": startsPage || text.t.startsWith(PAGE_BREAK),
         pictures: await picturesOf(node, pictures),
       });
+    startsPage = text.t.endsWith(PAGE_BREAK);
   }
   return { ...readStyledLines(lines), pictures, comments, cuts, unprinted };
 }

@@ -14,7 +14,7 @@ import {
 } from "../screenplay-lines";
 import { paragraphPerLine, type ReadFile, trimRichText } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
-import { readTitlePage } from "./title-lines";
+import { creditOf, readTitlePage } from "./title-lines";
 
 export type StyledLine = {
   readonly content: RichText;
@@ -22,6 +22,7 @@ export type StyledLine = {
   /** In inches. */
   readonly indent?: number;
   readonly align?: Alignment;
+  readonly "starts-page?"?: boolean;
   /** They follow the line. */
   readonly pictures?: readonly ReadParagraph[];
 };
@@ -64,7 +65,7 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
   if (isHeading(line)) return ":scene";
   if (isTransitionLine(text) || (line.align === ":right" && looksInCapitals(text))) return ":transition";
   const isName =
-    looksInCapitals(text) || (isSetIn && canBeName(text) && indentOf(line) > indentOf(next!) + 0.3);
+    looksInCapitals(text) || (isSetIn && next && canBeName(text) && indentOf(line) > indentOf(next) + 0.3);
   const isCue = textOf(next) !== "" && isName && text.length <= 45 && !isHeading(next!);
   const isSpoken = previous === ":character" || previous === ":parens";
   if ((isSpoken || previous === ":dialogue") && isParenthetical(text)) return ":parens";
@@ -73,14 +74,46 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
   return isSetIn && previous === ":dialogue" ? ":dialogue" : ":action";
 }
 
-/** Centred lines before the first scene are the title page. */
+/** In inches. Who sets lines in by hand has their middle behind this. */
+const MIDDLE = 1.2;
+const isInMiddle = (line: StyledLine): boolean => line.align === ":center" || indentOf(line) > MIDDLE;
+
+/** Neither a name nor a date or an address is one. */
+const SENTENCE = /^(?:\S+\s+){4}\S.*[.!?…]["”»]?$/;
+const ACT = /^(?:act[eo]?|akt|atto|perde) \S+$|^\S+ (?:act[eo]?|akt|atto|perde)$|^(?:teaser|cold open)$/i;
+
+/**
+ * What stands in the middle of the first page, before the first scene, is a title page. It ends with its page, or else
+ * where a gap parts it from the first sentences of the script.
+ */
 function titleLength(lines: readonly StyledLine[]): number {
-  const first = lines.find(textOf);
-  if (first?.align !== ":center" && !/^title$/i.test(first?.style ?? "")) return 0;
+  const start = lines.findIndex(textOf);
+  const first = lines[start];
+  if (!first || (!isInMiddle(first) && !/^title$/i.test(first.style ?? ""))) return 0;
   const end = lines.findIndex(
-    (line) => isHeading(line) || styleKind(line) || isFirstTransition(textOf(line)),
+    (line, index) =>
+      (line["starts-page?"] && index > start) ||
+      isHeading(line) ||
+      styleKind(line) ||
+      isFirstTransition(textOf(line)) ||
+      ACT.test(textOf(line)),
   );
-  return end < 0 || lines.slice(0, end).some((line) => textOf(line).length > 150) ? 0 : end;
+  const front = lines.slice(0, Math.max(0, end));
+  if (front.some((line) => textOf(line).length > 150)) return 0;
+  const sentence = front.findIndex(
+    (line, index) =>
+      SENTENCE.test(textOf(line)) && (!isInMiddle(line) || looksInCapitals(textOf(front[index - 1]))),
+  );
+  if (sentence < 0 || lines[end]?.["starts-page?"]) return front.length;
+  const firstBelow = (gap: number) =>
+    front.findLastIndex(
+      (_, index) =>
+        index > start &&
+        index <= sentence &&
+        front.slice(Math.max(0, index - gap), index).every((line) => !textOf(line)),
+    );
+  const hasCredit = front.slice(0, sentence).some((line) => creditOf(textOf(line)));
+  return [3, ...(hasCredit ? [1] : [])].map(firstBelow).find((index) => index > 0) ?? 0;
 }
 
 export function readStyledLines(all: readonly StyledLine[]): ReadFile {
@@ -108,6 +141,9 @@ export function readStyledLines(all: readonly StyledLine[]): ReadFile {
     };
     paragraphs.push(...paragraphPerLine(newParagraph(previous, fields)), ...pictures);
   }
-  const titleLines = front.map((line) => ({ text: line.content.t, align: line.align ?? (":left" as const) }));
+  const titleLines = front.flatMap((line) => {
+    const align = isInMiddle(line) ? ":center" : (line.align ?? ":left");
+    return line.content.t.split("\n").map((text) => ({ text, align }) as const);
+  });
   return { ...(front.length > 0 && readTitlePage(titleLines)), paragraphs };
 }
