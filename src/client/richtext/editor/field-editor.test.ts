@@ -350,6 +350,23 @@ test.each(["z", "я", "ז"])("Control and %s take back what was typed in a comme
   expect(field.view.state.doc.textContent).toBe("a");
 });
 
+test("a field outside the document brings its own words back before Control and z mean anything else", () => {
+  vi.useFakeTimers();
+  const taken: string[] = [];
+  const isElsewhere = (chord: string) => chord === "Mod-Z" && Boolean(taken.push(chord));
+  const field = open({ t: "" }, { onTextChange: () => undefined, onKey: (chord) => !isElsewhere(chord) });
+  const undone = () => {
+    vi.advanceTimersByTime(1000);
+    pressKey(field, "z", { ctrlKey: true });
+    return field.view.state.doc.textContent;
+  };
+  field.type("Shorter");
+  vi.advanceTimersByTime(1000);
+  field.view.dispatch(field.view.state.tr.delete(0, 7));
+  expect([undone(), undone(), taken.length, undone(), taken.length]).toEqual(["Shorter", "", 0, "", 1]);
+  vi.useRealTimers();
+});
+
 test("a beat's field tells of its caret, and a second bracket offers notes to link", () => {
   const sent: AppEvent[] = [];
   const dispatch = (each: AppEvent) => void sent.push(each);

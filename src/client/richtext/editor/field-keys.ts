@@ -34,7 +34,18 @@ function isBlockedWhileDrunk(descriptor: KeyDescriptor, dispatch: App["dispatch"
   return true;
 }
 
-const historyKeys: Readonly<Record<string, typeof undo>> = { "Mod-Z": undo, "Mod-Y": redo, "Mod-S-Z": redo };
+const historyKeys = new Map([
+  ["Mod-Z", undo],
+  ["Mod-Y", redo],
+  ["Mod-S-Z", redo],
+]);
+
+/** Whether the field's own history had something to take back, or to bring again. */
+function stepInHistory(view: EditorView, chord: string): boolean {
+  const { doc } = view.state;
+  historyKeys.get(chord)?.(view.state, view.dispatch);
+  return view.state.doc !== doc;
+}
 
 /** What a rule has made of the last letter is that letter again. A step of its own would bring it back when undone. */
 const undoRule = (view: EditorView, props: FieldProps, dispatch: App["dispatch"]): boolean =>
@@ -73,13 +84,11 @@ export function handleFieldKey(
   if (isUnread && chord.endsWith("Delete") && !props.onTextChange) dispatch(event(":focus/catch-up"));
   if (isNewestStep && (chord === "Backspace" || chord === "Mod-Z") && undoRule(view, props, dispatch))
     return consumed();
+  const isOwnHistory = Boolean(props.onTextChange) && historyKeys.has(chord);
+  if (isOwnHistory && stepInHistory(view, chord)) return consumed();
   // Its events have run by now, and a shortcut would act on what they left.
-  if (isTakenByHost()) return consumed();
+  if (isTakenByHost() || isOwnHistory) return consumed();
   if (moveByLine(view, props, chord)) return consumed();
-  if (props.onTextChange && Object.hasOwn(historyKeys, chord)) {
-    historyKeys[chord]?.(view.state, view.dispatch);
-    return consumed();
-  }
   if ((chord === "Backspace" || chord === "Delete") && view.state.selection instanceof NodeSelection) {
     view.dispatch(view.state.tr.deleteSelection());
     return true;

@@ -13,7 +13,7 @@ import { QUESTION, QUESTION_FIELD } from "./question-events";
 
 const orderPath = [":research-question"];
 
-/** While nothing is typed, they mean the changes that were asked for here. */
+/** With nothing typed, and nothing of that to bring back, they mean the changes that were asked for here. */
 const steps = new Map([
   ["Mod-Z", event(":undo")],
   ["Mod-Y", event(":redo")],
