@@ -1,7 +1,7 @@
 // A model behind the common chat-completions protocol, on the operator's machine or hosted.
 import { setTimeout as pause } from "node:timers/promises";
 import type { Message } from "@model/ai/chat";
-import { isRecord } from "@model/data";
+import { fieldsIn, itemsIn } from "@service/outside/foreign-json";
 import { createParser } from "eventsource-parser";
 import { type Model, ModelFailure, type ModelRequest, type ModelUse, refusedBy, unreachable } from "./model";
 
@@ -91,13 +91,11 @@ async function accepted(
   }
 }
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-
 function sourcesIn({ citations, choices }: Chunk): readonly string[] {
-  const annotated = listOf(choices?.[0]?.delta?.annotations).map(
-    (each) => isRecord(each) && isRecord(each["url_citation"]) && each["url_citation"]["url"],
+  const annotated = itemsIn(choices?.[0]?.delta?.annotations).map(
+    (each) => fieldsIn(fieldsIn(each)["url_citation"])["url"],
   );
-  return [...listOf(citations), ...annotated].filter((url) => typeof url === "string");
+  return [...itemsIn(citations), ...annotated].filter((url) => typeof url === "string");
 }
 
 /** The text refers to them by their numbers. */

@@ -1,7 +1,7 @@
 // Google Drive, as far as the backups need it. Our grant reaches only the files that we have made there.
 
 import type { BackupFormat } from "@model/cloud-backups/backups";
-import { isRecord } from "@model/data";
+import { type Fields, fieldsIn } from "@service/outside/foreign-json";
 import { randomToken } from "@service/storage/secrets";
 
 export type DriveSettings = {
@@ -44,12 +44,7 @@ const TYPES: Readonly<Record<BackupFormat, string>> = {
   ":fdx": "application/xml",
 };
 
-type Json = Readonly<Record<string, unknown>>;
-
-const jsonOf = async (answer: Response): Promise<Json> => {
-  const value: unknown = await answer.json().catch(() => undefined);
-  return isRecord(value) ? value : {};
-};
+const jsonOf = async (answer: Response) => fieldsIn(await answer.json().catch(() => undefined));
 
 /** The tokens must not travel on to another host. */
 async function ask(address: string, milliseconds: number, options: RequestInit, stop?: AbortSignal) {
@@ -88,7 +83,7 @@ export const consentAddress = ({ consentUrl, clientId }: DriveSettings, state: s
 /** The lasting token for the code with which the browser came back. */
 export async function grantOf(drive: DriveSettings, code: string, returnTo: string): Promise<string> {
   const fields = { grant_type: "authorization_code", code, redirect_uri: returnTo };
-  const granted: Json = await tokens(drive, fields);
+  const granted: Fields = await tokens(drive, fields);
   const { refresh_token: grant, scope } = granted;
   // The writer may leave out the one thing that was asked for.
   const isAllowed = typeof scope !== "string" || scope.split(" ").includes(SCOPE);
@@ -98,7 +93,7 @@ export async function grantOf(drive: DriveSettings, code: string, returnTo: stri
 
 type DriveFile = { readonly name: string; readonly format: BackupFormat; readonly text: string };
 
-function failureOf(status: number, body: Json): DriveFailure {
+function failureOf(status: number, body: Fields): DriveFailure {
   const isFull = status === 403 && JSON.stringify(body).includes("storageQuotaExceeded");
   return new DriveFailure(isFull ? "full" : "unavailable");
 }

@@ -4,6 +4,7 @@ import { getIn } from "@model/data";
 import type { Forecast, PlaceSuggestion, Position, WeatherIcon } from "@model/schedule/places";
 import type { IsoDate } from "@model/schedule/types";
 import zoneAt from "@photostructure/tz-lookup";
+import { itemsIn } from "@service/outside/foreign-json";
 
 export type ProviderSettings = { readonly url: string; readonly key: string | undefined };
 
@@ -38,7 +39,6 @@ async function ask(
   return response.json();
 }
 
-const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const numberOf = (value: unknown): number | undefined =>
   typeof value === "number" && Number.isFinite(value) ? value : undefined;
 
@@ -60,7 +60,7 @@ export const nominatimPlaces = ({ url, key }: ProviderSettings): Places => ({
       limit: String(MOST_SUGGESTIONS),
       key,
     });
-    return itemsOf(found).flatMap((place) => {
+    return itemsIn(found).flatMap((place) => {
       const [kind, id, description] = [":osm_type", ":osm_id", ":display_name"].map((name) =>
         getIn(place, [name]),
       );
@@ -69,7 +69,7 @@ export const nominatimPlaces = ({ url, key }: ProviderSettings): Places => ({
     });
   },
   async position(placeId) {
-    const [place] = itemsOf(await ask(url, "/lookup", { osm_ids: placeId, format: "json", key }));
+    const [place] = itemsIn(await ask(url, "/lookup", { osm_ids: placeId, format: "json", key }));
     const position = { latitude: Number(getIn(place, [":lat"])), longitude: Number(getIn(place, [":lon"])) };
     return isPosition(position) ? position : undefined;
   },
@@ -105,7 +105,7 @@ export const openMeteoWeather = ({ url, key }: ProviderSettings): WeatherService
       forecast_days: "16",
       apikey: key,
     });
-    const column = (name: string) => itemsOf(getIn(answer, [":daily", `:${name}`])).map(numberOf);
+    const column = (name: string) => itemsIn(getIn(answer, [":daily", `:${name}`])).map(numberOf);
     return column("time").flatMap((midnight, k): Forecast[] => {
       const high = column("temperature_2m_max")[k];
       if (midnight === undefined || high === undefined) return [];

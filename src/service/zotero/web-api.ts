@@ -1,7 +1,7 @@
 // Zotero's Web API, version 3, as far as a mirror of one user's library needs it.
-import { isRecord } from "@model/data";
 import { plainWork } from "@model/notes/footnotes";
 import type { ZoteroCollection, ZoteroItem } from "@model/notes/types";
+import { fieldsIn, itemsIn } from "@service/outside/foreign-json";
 import { fetchPublic } from "@service/outside/public-web";
 import type { Settings } from "@service/settings";
 
@@ -33,9 +33,6 @@ const REQUEST_MS = 30_000;
 const DOWNLOAD_MS = 120_000;
 
 const isItemKey = (key: unknown): key is string => typeof key === "string" && /^\w{1,32}$/.test(key);
-
-const fieldsIn = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
-const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 const dataNames = {
   title: "title",
@@ -122,15 +119,15 @@ export function openLibrary(settings: Settings, { userId, key }: Credentials): L
     },
     async items(keys) {
       const query = `format=json&include=data,csljson&includeTrashed=1&limit=${KEYS_AT_ONCE}`;
-      return listIn(await get(`${user}/items?${query}&itemKey=${keys.join(",")}`)).flatMap(readItem);
+      return itemsIn(await get(`${user}/items?${query}&itemKey=${keys.join(",")}`)).flatMap(readItem);
     },
     async deletedSince(version) {
-      return listIn(fieldsIn(await get(`${user}/deleted?since=${version}`))["items"]).filter(isItemKey);
+      return itemsIn(fieldsIn(await get(`${user}/deleted?since=${version}`))["items"]).filter(isItemKey);
     },
     async collections() {
       const all: ZoteroCollection[] = [];
       for (let start = 0; start < MOST_COLLECTIONS; start += PAGE) {
-        const page = listIn(await get(`${user}/collections?limit=${PAGE}&start=${start}`));
+        const page = itemsIn(await get(`${user}/collections?limit=${PAGE}&start=${start}`));
         all.push(...page.flatMap(readCollection));
         if (page.length < PAGE) break;
       }
