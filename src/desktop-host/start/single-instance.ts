@@ -10,9 +10,9 @@ export type FurtherLaunch = (args: readonly string[]) => void;
 const MAX_LENGTH = 100_000;
 
 /** A folder that no other account of this machine can enter, short enough for the name of a socket. */
-export function privateFolder(name: string, environment: NodeJS.ProcessEnv = process.env): string {
+export function privateFolder(name: string): string {
   const { uid } = userInfo();
-  const folder = join(environment["XDG_RUNTIME_DIR"] || tmpdir(), `${name}-${uid}`);
+  const folder = join(process.env["XDG_RUNTIME_DIR"] || tmpdir(), `${name}-${uid}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const info = lstatSync(folder);
   const isOwn = info.isDirectory() && (uid < 0 || (info.uid === uid && (info.mode & 0o077) === 0));

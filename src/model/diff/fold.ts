@@ -1,11 +1,5 @@
 import { dict, entries, filterIntoSet, has, keys, lookup, put, setOf } from "@model/data";
-import {
-  type Document,
-  mainOrder,
-  type OrderPath,
-  orderIds,
-  type Paragraph,
-} from "@model/document/paragraph";
+import { type Document, orderIds, type Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
@@ -132,7 +126,6 @@ export function diffInfoBetween(
   base: Document,
   current: Document,
   known: Partial<DiffInfo> | null = null,
-  path: OrderPath = mainOrder,
 ): DiffInfo {
   const inserted = [...keys(current.paragraphs)].filter((id) => !has(base.paragraphs, id));
   const removed = [...keys(base.paragraphs)].filter((id) => !has(current.paragraphs, id));
@@ -145,7 +138,7 @@ export function diffInfoBetween(
     removed: setOf(removed),
     edited: setOf(edited),
     "edited-fields": emptySummary["edited-fields"],
-    moved: setOf(movesBetween(base, current, path, known?.moved)),
+    moved: setOf(movesBetween(base, current, known?.moved)),
   };
   const touched = [...paragraphChangeKinds(changes)].map(
     ([id, kind]) => [id, { ...lookup(known?.touched, id), kind }] as const,
@@ -153,8 +146,8 @@ export function diffInfoBetween(
   return { ...emptyDiffInfo, ...known, ...changes, touched: dict(touched) };
 }
 
-function movesBetween(base: Document, current: Document, path: OrderPath, known: Iterable<ParagraphId> = []) {
-  const [oldOrder, newOrder] = [orderIds({ document: base }, path), orderIds({ document: current }, path)];
+function movesBetween(base: Document, current: Document, known: Iterable<ParagraphId> = []) {
+  const [oldOrder, newOrder] = [orderIds({ document: base }), orderIds({ document: current })];
   const diff = orderDiff(oldOrder, newOrder, { moved: known });
   const within = mergedOrder(oldOrder, newOrder, diff) ? diff.moved : fewestMoves(oldOrder, newOrder);
   const across = [...diff.inserted, ...diff.removed].filter(
