@@ -31,15 +31,31 @@ const steps = [
   },
 ];
 
-const wordsIn = (document: Plain): ReadonlySet<string> =>
-  new Set(
-    textsIn(document).flatMap(([path, text]) =>
-      path.endsWith("/t") ? (text.match(/\p{L}{3,}/gu) ?? []) : [],
-    ),
-  );
+/** How often a document has each word. */
+function wordsIn(document: Plain): ReadonlyMap<string, number> {
+  const words = new Map<string, number>();
+  for (const [path, text] of textsIn(document))
+    for (const word of path.endsWith("/t") ? (text.match(/\p{L}{3,}/gu) ?? []) : [])
+      words.set(word, (words.get(word) ?? 0) + 1);
+  return words;
+}
 
 // Safe: these are the document's own keys.
 const paragraphsIn = (document: Plain) => document["paragraphs"] as Readonly<Record<string, Paragraph>>;
+
+/** Without the alternates of deleted lines, which only come back with those. */
+function seen(document: Plain): Plain {
+  const paragraphs = paragraphsIn(document);
+  const shown = Object.entries(paragraphs).filter(([, { "parent-id": line }]) => !line || paragraphs[line]);
+  return { ...document, paragraphs: Object.fromEntries(shown) };
+}
+
+/**
+ * Half a line that was cut doesn't come back once a co-writer has deleted the other half, and comes back without what
+ * they have replaced in the pasted one. Redo has both again.
+ */
+const isHalfGone = (step: string, deed: string) =>
+  step === "cut several lines, paste them" && /^(delete|replace a word)$/.test(deed);
 
 /** A block of a document whose heading reads otherwise. */
 function misnamed(document: Plain, flavour: Flavour): string | undefined {
@@ -89,23 +105,27 @@ async function meet(
   const isThere = [scene.line, scene.field.id].every((id) => paragraphsIn(acted)[id]);
   if (count <= 0 || !isThere) return undefined;
   await deed.act(b, scene);
-  const met = await pair.rest(draft);
+  const met = seen(await pair.rest(draft));
 
   const pressed = await undo(a, count);
-  const undone = await pair.rest(draft);
-  const left = wordsIn(undone);
-  // Letters of the step may have stood at a word.
-  const isLeft = (word: string) => [...left].some((each) => word.startsWith(each) || word.endsWith(each));
-  const lost = [...wordsIn(met)].filter((word) => !isLeft(word) && (start.has(word) || !done.has(word)));
-  if (lost.length > 0) return `Undo takes more: ${lost.join(", ")}`;
+  const undone = seen(await pair.rest(draft));
+  const left = [...wordsIn(undone).keys()];
+  // Letters of the step may have stood at a word, or parted it from another one.
+  const isLeft = (word: string) =>
+    left.some((each) => word.startsWith(each) || word.endsWith(each) || each.includes(word));
+  const isOwn = (word: string, times: number) => times <= (done.get(word) ?? 0) - (start.get(word) ?? 0);
+  const lost = [...wordsIn(met)].flatMap(([word, times]) =>
+    isLeft(word) || isOwn(word, times) ? [] : [word],
+  );
+  if (lost.length > 0 && !isHalfGone(step.name, deed.name)) return `Undo takes more: ${lost.join(", ")}`;
   // What stays of a word that was there before is nobody's new one.
-  const isNew = (word: string) => ![...start].some((each) => each.includes(word));
-  const own = [...left].filter((word) => done.has(word) && isNew(word));
+  const isNew = (word: string) => ![...start.keys()].some((each) => each.includes(word));
+  const own = left.filter((word) => done.has(word) && isNew(word));
   if (pressed < count && own.length > 0) return `Not undone: ${own.join(", ")}`;
   const wrong = misnamed(undone, flavour);
   if (wrong) return wrong;
   for (let redo = 0; redo < pressed; redo++) await a.press("Control+Shift+z");
-  const unlike = difference(await pair.rest(draft), met);
+  const unlike = difference(seen(await pair.rest(draft)), met);
   return pair.faults[0] ?? (unlike && `Not done again: ${unlike}`);
 }
 
