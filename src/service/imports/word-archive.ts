@@ -143,6 +143,19 @@ function withPictureSize(drawing: string): string {
   });
 }
 
+/** The library reads boxes of text only in their older form, which some programs don't write beside the new one. */
+function withTextBoxes(drawing: string): string {
+  const older = drawing.slice(drawing.indexOf("<mc:Fallback"));
+  if (drawing.includes("<mc:Fallback") && /<w:txbxContent|<a:blip|<v:imagedata/.test(older)) return drawing;
+  const boxes: string[] = [];
+  replaceElements(drawing, "w:txbxContent", (box) => {
+    boxes.push(box);
+    return "";
+  });
+  const areWhole = boxes.every((box) => box.lastIndexOf("<w:txbxContent") === 0);
+  return boxes.length > 0 && areWhole ? `<w:pict>${boxes.join("")}</w:pict>` : drawing;
+}
+
 /** The words of a diagram lie in a part of their own. */
 function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undefined): string {
   const part = partOf(/<dgm:relIds\b[^<>]* r:dm="([^"<>]*)"/.exec(drawing)?.[1] ?? "");
@@ -173,7 +186,8 @@ function withAllSaid(
     ["w:ruby", withReading],
     ["w:rPr", (properties) => withStyle(properties, styles)],
     ["w:pPr", (properties) => withBookmarks(withStyle(properties, styles))],
-    ["w:drawing", (drawing) => withDiagram(withPictureSize(drawing), partOf)],
+    ["mc:AlternateContent", withTextBoxes],
+    ["w:drawing", (drawing) => withTextBoxes(withDiagram(withPictureSize(drawing), partOf))],
   ];
   return strToU8(
     replacements
@@ -184,6 +198,8 @@ function withAllSaid(
       .replace(WRAPPERS, "")
       .replace(DRAWN_LINE, `${STARS}$&`)
       .replace(PICTURE_AS_FILL, "<v:imagedata")
+      .replace(/<w:ptab\b[^<>]*\/>/g, "<w:tab/>")
+      .replace(/<w:cr\s*\/>/g, "<w:br/>")
       .replace(ASKED_BREAK, `$&${PAGE_BREAK}`)
       .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')
       .replace(/<w:rFonts\b[^<>]*>/g, "")

@@ -305,7 +305,7 @@ test("a file of nothing but page breaks takes no minutes", () => {
   expect(openedArchive(zipSync(parts, { level: 1 })).file.length).toBeGreaterThan(0);
 });
 
-test("formulas, fields, turned texts, reading aids, diagrams, the lines drawn between scenes and pictures of the older kind come in", async () => {
+test("formulas, fields, turned texts, reading aids, diagrams, boxes of text, the lines drawn between scenes and pictures of the older kind come in", async () => {
   const words = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
   const inner = [
     '<m:oMathPara><m:oMathParaPr><m:jc m:val="center"/></m:oMathParaPr><m:oMath xmlns:m="m"><m:r><m:t>E=mc</m:t></m:r></m:oMath></m:oMathPara>',
@@ -316,6 +316,8 @@ test("formulas, fields, turned texts, reading aids, diagrams, the lines drawn be
     '<w:r><w:pict><v:rect><v:imagedata r:id="pic"/></v:rect></w:pict></w:r>',
     '<w:r><w:pict><v:rect><v:fill r:id="pic" type="frame"/></v:rect></w:pict></w:r>',
     '<w:r><w:drawing><wp:inline><dgm:relIds r:dm="dia" r:lo="x"/></wp:inline></w:drawing></w:r>',
+    `<w:r><mc:AlternateContent><mc:Choice Requires="wps"><w:drawing><w:txbxContent><w:p>${words("Boxed")}</w:p></w:txbxContent></w:drawing></mc:Choice></mc:AlternateContent></w:r>`,
+    `${words("One")}<w:r><w:cr/></w:r>${words("Two")}<w:r><w:ptab/></w:r>${words("Three")}`,
   ];
   const file = new word.Document({ sections: [{ children: [paragraph(run("HERE"))] }] });
   const parts = unzipSync(await word.Packer.toBuffer(file));
@@ -344,6 +346,9 @@ test("formulas, fields, turned texts, reading aids, diagrams, the lines drawn be
     "image: ",
     "general: Ebb",
     "general: Flood",
+    "general: Boxed",
+    "general: One",
+    "general: Two\tThree",
   ]);
 });
 
