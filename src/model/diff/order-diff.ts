@@ -113,6 +113,24 @@ export function fewestMoves(oldOrder: Order, newOrder: Order): IdSet {
   return new Set(shared.filter((_, k) => !staying.has(k)));
 }
 
+/**
+ * Somebody's change of an order, made in the order as others have left it: what it has moved, brought or taken away.
+ * All the rest stays where it is now.
+ */
+export function orderWithChange(now: Order, before: Order, after: Order): Order {
+  const moved = fewestMoves(before, after);
+  const [old, wanted] = [new Set(before), new Set(after)];
+  const isChanged = (id: ParagraphId) => moved.has(id) || old.has(id) !== wanted.has(id);
+  const order = now.filter((id) => !isChanged(id));
+  const present = new Set(order);
+  let previous = -1;
+  for (const id of after) {
+    if (present.has(id)) previous = order.indexOf(id);
+    else if (isChanged(id)) order.splice(++previous, 0, id);
+  }
+  return order;
+}
+
 /** The order cut into runs of chosen ids, each with the id before it: null at the front. */
 export function runsAfter(chosen: { has(id: ParagraphId): boolean }, order: Order) {
   const runs: { readonly after: ParagraphId | null; readonly ids: ParagraphId[] }[] = [];

@@ -1,4 +1,4 @@
-import { type Dict, indexByPosition, placeByPosition } from "@model/data";
+import { type Dict, placeByPosition } from "@model/data";
 import type { DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Ids } from "./outline";
@@ -92,41 +92,6 @@ export function reorderedColumns(
   const to = others.findIndex((column) => column.id === toId) + 1;
   const moved = columns[from];
   return !moved || (toId !== null && to === 0) || to === from ? undefined : others.toSpliced(to, 0, moved);
-}
-
-/** The most ids that stand in the same order in both. */
-function inSameOrder(before: Ids, after: Ids): ReadonlySet<ParagraphId> {
-  type Chain = { readonly place: number; readonly id: ParagraphId; readonly rest: Chain | undefined };
-  const places = indexByPosition(before);
-  // Of the chains of each length, the one that ends earliest.
-  const chains: Chain[] = [];
-  for (const id of after) {
-    const place = places.get(id);
-    if (place === undefined) continue;
-    const longer = chains.findIndex((chain) => chain.place > place);
-    const length = longer < 0 ? chains.length : longer;
-    chains[length] = { place, id, rest: chains[length - 1] };
-  }
-  const found = new Set<ParagraphId>();
-  for (let chain = chains.at(-1); chain; chain = chain.rest) found.add(chain.id);
-  return found;
-}
-
-/**
- * Somebody's change of an order, made in the order as others have left it: what it has moved, brought or taken away.
- * All the rest stays where it is now.
- */
-export function orderWithChange(now: Ids, before: Ids, after: Ids): Ids {
-  const kept = inSameOrder(before, after);
-  const changed = new Set([...before, ...after].filter((id) => !kept.has(id)));
-  const order = now.filter((id) => !changed.has(id));
-  const present = new Set(order);
-  let previous = -1;
-  for (const id of after) {
-    if (present.has(id)) previous = order.indexOf(id);
-    else if (changed.has(id)) order.splice(++previous, 0, id);
-  }
-  return order;
 }
 
 /** The new number of each episode script that doesn't stand at its own. */

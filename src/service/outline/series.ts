@@ -1,6 +1,7 @@
 // A series is a project with a season outline. Its episodes are the scripts that have a number.
 
 import { dict, dictById, entriesOf, equal, isMap, type Path, placeByPosition } from "@model/data";
+import { orderWithChange } from "@model/diff/order-diff";
 import { descendantParagraphIds } from "@model/document/containers";
 import {
   type Document,
@@ -12,14 +13,7 @@ import {
 import { type HoldsOutline, removeBeatsOps } from "@model/outline/beat-ops";
 import { elementLists, listPath } from "@model/outline/cards";
 import { actsOf, boardBeats, headingsWithin, sectionIds } from "@model/outline/outline";
-import {
-  actColumn,
-  type BoardColumn,
-  type Episode,
-  firstNumber,
-  orderWithChange,
-  seasonColumns,
-} from "@model/outline/season";
+import { actColumn, type BoardColumn, type Episode, firstNumber, seasonColumns } from "@model/outline/season";
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
 import { withEpisodes, withSeasonCards } from "@model/outline/with-series";
 import { implies, type Level, type Role } from "@model/sharing/roles";

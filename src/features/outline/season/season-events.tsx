@@ -13,16 +13,11 @@ import { alsoOps } from "@client/core/state/undo-steps";
 import { type Answer, question } from "@client/core/views/queries";
 import { isWindowHidden } from "@client/sync/database-events";
 import { equal, getIn, type Path } from "@model/data";
+import { orderWithChange } from "@model/diff/order-diff";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { actsOf } from "@model/outline/outline";
-import {
-  type BoardColumn,
-  changedNumbers,
-  columnsAfterEdit,
-  type Episode,
-  orderWithChange,
-} from "@model/outline/season";
+import { type BoardColumn, changedNumbers, columnsAfterEdit, type Episode } from "@model/outline/season";
 import { leftBehind, MoveWarnings } from "./move-controls";
 import { allColumns, type LockedMove, movePath } from "./season-state";
 

@@ -1,4 +1,4 @@
-import { orderWithChange } from "@model/outline/season";
+import { orderWithChange } from "@model/diff/order-diff";
 import { joinedText } from "../pairs/field-pairs";
 
 /**
