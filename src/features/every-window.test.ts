@@ -14,6 +14,7 @@ function asked(topic: unknown, edit: object = {}) {
       edit,
       "current-account": { id: "ada", name: "Ada" },
       teams: {},
+      "contacts/index": dict([["p", {}]]),
       "desk/state": { templates: {} },
       document: { scripts: dict([["s", {}]]) },
       scripts: dictById([{ id: "s", "project-id": "p" }]),
@@ -38,7 +39,12 @@ const draft = { "leader?": true, draft: { id: "d", "script-id": "s" } };
 test.each([
   ["a desk", [":desk"], {}, [":current-account", ":desk"]],
   ["a draft", [":drafts", "d"], draft, [":current-account", ":snapshots/for-draft", ":outline/bible"]],
-  ["whoever has seen teams and templates", [":account"], {}, [":teams", ":templates"]],
+  [
+    "whoever has seen teams, templates and contacts",
+    [":account"],
+    {},
+    [":teams", ":templates", ":contacts/index"],
+  ],
   ["a schedule", [":drafts", "d"], draft, [":scripts"]],
 ])("after a lost line %s asks for what it has heard nothing of", (_, topic, edit, wanted) => {
   const { first, next } = asked(topic, edit);

@@ -1,14 +1,18 @@
+import { whenLineIsBack } from "@client/core/channels/line-back";
+import { event } from "@client/core/loop/events";
 import { sharedProjectId } from "@client/core/records/script-records";
 import { query, question } from "@client/core/views/queries";
 import type { Contact, ContactGroup } from "@model/contacts/contacts";
-import { type Dict, lookup } from "@model/data";
+import { type Dict, keys, lookup } from "@model/data";
 
 type ContactIds = { readonly "contact-ids"?: readonly string[] };
+type GroupIds = { readonly "group-ids"?: readonly string[] };
 
 declare module "@client/core/state/state" {
   interface State {
     /** By project. */
     readonly "contacts/index"?: Dict<string, ContactIds>;
+    readonly "contact-groups/index"?: Dict<string, GroupIds>;
   }
 }
 
@@ -18,7 +22,7 @@ declare module "@client/core/views/queries" {
     ":current-account/contacts": () => ContactIds | undefined;
     ":contacts/index": (projectId: string) => ContactIds | undefined;
     ":contacts/info": (id: string) => Contact | undefined;
-    ":contact-groups/index": (projectId: string) => { readonly "group-ids"?: readonly string[] } | undefined;
+    ":contact-groups/index": (projectId: string) => GroupIds | undefined;
     ":contact-groups/info": (id: string) => ContactGroup | undefined;
     /** The project of the current script, for whoever may ask for its contacts. */
     ":project/current-id": () => string | undefined;
@@ -41,6 +45,16 @@ for (const id of [
 ] as const) {
   query(id, (subject) => ({ remote: question(id, subject), path: [id, subject], "max-age": MAX_AGE }));
 }
+
+// The index brings all contacts along. Call sheets print them.
+whenLineIsBack((state) =>
+  (["contacts/index", "contact-groups/index"] as const).flatMap((root) =>
+    Array.from(keys(state[root]), (id) => {
+      const at = question(`:${root}`, id);
+      return event(":remote/fetch", { path: [`:${root}`, id], remote: at, "force?": true });
+    }),
+  ),
+);
 
 query(":project/current-id", () => ({
   inputs: [question(":scripts/all"), question(":current-script-id")],
