@@ -12,7 +12,7 @@ import { log } from "@service/log";
 import { refused } from "@service/requests/request-checks";
 import { type PackedOps, packOpsInSteps } from "@service/storage/change-block";
 import type { Change } from "@service/storage/change-log";
-import type { Store } from "@service/storage/store";
+import type { Store, StoredDocument } from "@service/storage/store";
 import { MOST_IN_DRAFT, weigh, weighDocument, weighInSteps } from "./weight";
 
 const compress = promisify(gzip);
@@ -85,9 +85,7 @@ function latest(recent: Recent[]): Recent[] {
   return recent.slice(Math.min(before + 1, recent.length - 1));
 }
 
-type Stored = { readonly "change-id": number; readonly document: Buffer };
-
-async function textOf({ document }: Stored): Promise<string> {
+async function textOf({ document }: StoredDocument): Promise<string> {
   const text = (await decompress(document)).toString("utf8");
   // Before this nobody else would get a turn between the caller's first two steps.
   await othersTurn();
@@ -209,7 +207,7 @@ export function openDocuments(
   function* rebuild(
     draftId: string,
     changeId: number,
-    stored: Stored,
+    stored: StoredDocument,
     text: string,
   ): Generator<undefined, OpenDraft> {
     // Safe: only this module writes documents and changes.
@@ -310,7 +308,7 @@ export function openDocuments(
   const earlierKey = (draftId: string, changeId: number) => `${draftId} ${changeId}`;
 
   /** What a long earlier state is read from; nothing when it can be had at once. */
-  function awayAt(draftId: string, changeId: number): Stored | undefined {
+  function awayAt(draftId: string, changeId: number): StoredDocument | undefined {
     const isThere =
       earlier.has(earlierKey(draftId, changeId)) || open.get(draftId)?.head["change-id"] === changeId;
     const stored = isThere ? undefined : store.documents.nearest(draftId, changeId);

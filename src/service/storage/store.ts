@@ -39,7 +39,7 @@ export function recordKind<Kind extends RecordKind>(
 /** Hears of a record before it is written; what is missing is new, or is being removed. */
 type AccessListener = (kind: RecordKind, before: unknown, after: unknown) => void;
 
-type StoredDocument = { readonly "change-id": number; readonly document: Buffer };
+export type StoredDocument = { readonly "change-id": number; readonly document: Buffer };
 
 /** A folder that this build must leave alone, with a sentence for whoever starts it. */
 export class DataFolderError extends Error {}
