@@ -1,6 +1,8 @@
 import { getIn } from "@model/data";
 import { makeScript } from "@model/document/fixtures";
+import { newParagraph } from "@model/document/new-paragraph";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { beatsPath } from "@model/outline/cards";
 import { devices, type Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
@@ -55,6 +57,25 @@ test("by finger one moves a list item in, and stashes three lines together", asy
   await expect
     .poll(async () => (await writer.texts(draft)).map(([, each]) => each), patient)
     .toEqual(["One", "Item"]);
+});
+
+test("by finger a small column's name is changed at its end, and the next tap opens its menu", async () => {
+  const beats = [..."ABCD"].map((name) =>
+    newParagraph(":outline/beat", { title: { t: name }, "act-name": `The act of ${name}` }),
+  );
+  const draft = await writer.newDraft(
+    beats.map(({ id, title }) => newParagraph(":scene", { content: title!, "beat-id": id })),
+  );
+  await writer.edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: beats }]);
+  const page = await openOnTablet(`/drafts/${draft}?view=board`);
+  await button(page, "Bird's Eye view").tap(patient);
+  const column = page.locator(".is-small .column-header").nth(2);
+  await column.waitFor(patient);
+  const { width, height } = (await column.boundingBox())!;
+  await column.tap({ position: { x: width - 12, y: height / 2 } });
+  await column.locator("input:focus").waitFor(patient);
+  await button(column, "Column menu").tap();
+  await page.getByRole("menu").waitFor(patient);
 });
 
 test("by finger one marks a day off and splits a strip", async () => {
