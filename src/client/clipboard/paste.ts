@@ -26,6 +26,7 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
+import { withLooseNumbers } from "@model/files/import/plain-text";
 import { withSpokenDashes } from "@model/files/import/spoken-dashes";
 import { withoutWrapping } from "@model/files/import/wrapped-lines";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
@@ -142,7 +143,9 @@ function foreignParagraphs(
   const typed = text.replace(/^\s*\n/, "");
   // A script is written in lines.
   const lines =
-    plain === ":general" ? withSpokenDashes(withoutWrapping(typed.split(/\r?\n/))).join("\n") : typed;
+    plain === ":general"
+      ? withLooseNumbers(withSpokenDashes(withoutWrapping(typed.split(/\r?\n/)))).join("\n")
+      : typed;
   const read = fromHtml.length > 0 ? fromHtml : markdownToParagraphs(lines, plain);
   return withFootnotes ? markdownFootnotes(read) : read;
 }

@@ -60,15 +60,15 @@ test("lines that were broken at a margin are joined again", () => {
     Forty clocks tick in the harbour house, and none of them
 agrees with any other. Nobody has wound them since the har-
 bour was closed.
-    The keeper says that the tide does it. She has kept a
-list of the hours.
+    The keeper says that the tide does it. She has kept a list
+- not a long one - of the hours.
 
 On Sundays all of them strike at once, and then the gulls
 leave the roof.`;
   expect(read(text)).toEqual([
     "general: THE TIDE",
     "general: Forty clocks tick in the harbour house, and none of them agrees with any other. Nobody has wound them since the harbour was closed.",
-    "general: The keeper says that the tide does it. She has kept a list of the hours. (close)",
+    "general: The keeper says that the tide does it. She has kept a list - not a long one - of the hours. (close)",
     "general: On Sundays all of them strike at once, and then the gulls leave the roof.",
   ]);
 });

@@ -6,7 +6,7 @@ import { withSpokenDashes } from "./spoken-dashes";
 import { SIGNS_OF_ITEM, withoutWrapping } from "./wrapped-lines";
 
 /** A number that doesn't count on is a part of the text. */
-function withLooseNumbers(lines: readonly string[]): readonly string[] {
+export function withLooseNumbers(lines: readonly string[]): readonly string[] {
   let last = 0;
   return lines.map((line) => {
     const [start, number] = /^\s*(\d+)(?=[.)]\s)/.exec(line) ?? [];

@@ -74,6 +74,31 @@ test("an empty line between scenes is kept as space, whether or not others part 
   }
 });
 
+test("a number that begins a line stays, unless it counts the items of a list", () => {
+  const lines = [
+    "Sie wartete den Winter über bis zum",
+    "12. Mai auf das Boot.",
+    "1. Salz",
+    "2. Tee",
+    "4. Ebbe",
+  ];
+  const filler = Array.from({ length: 12 }, () => "und alle Boote waren noch im Hafen");
+  const pieces = [...lines, ...filler].map((text, k) => ({
+    text,
+    x: 72,
+    y: 100 + 14 * k + (k > 4 ? 14 : 0),
+    width: 8 * text.length,
+    size: 12,
+  }));
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  expect(paragraphs.slice(0, 4).map(({ kind, content }) => `${kind} ${content?.t}`)).toEqual([
+    ":general Sie wartete den Winter über bis zum 12. Mai auf das Boot.",
+    ":list-numbered Salz",
+    ":list-numbered Tee",
+    ":general 4. Ebbe",
+  ]);
+});
+
 test("printed bullets make a list, also those of a font of signs", () => {
   const lines = ["• A lamp", "\uf0b7 Two ropes", "\uf0b7 Tea"];
   const pieces = lines.map((text, k) => ({ text, x: 72, y: 100 + 14 * k, width: 60, size: 12 }));

@@ -146,9 +146,13 @@ export function readPrintedDocument(
   const drafts: Draft[] = [];
   // They wait for the end of the paragraph that goes on overleaf.
   const notes: Draft[] = [];
+  let lastNumber = Number.NaN;
   for (const [index, row] of rows.entries()) {
     const [text, above, last] = [rowText(row), rows[index - 1], drafts.at(-1)];
-    const kind = kindOf(text, row.size / size, items.has(index));
+    const found = kindOf(text, row.size / size, items.has(index));
+    const number = found === ":list-numbered" ? Number.parseInt(text, 10) : 0;
+    // A number that doesn't count on is a part of the text, such as a section's or a day's.
+    const kind = number > 1 && number !== lastNumber + 1 ? ":general" : found;
     const startsAt = (place: number) => isIndented && Math.abs(row.start - textStart - place) < 0.2 * size;
     // Overleaf or in the next column a sentence goes on, but not in what stands below both. Where each paragraph is
     // indented, so does one whose sentence has ended.
@@ -173,6 +177,7 @@ export function readPrintedDocument(
     else {
       const t = listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text;
       drafts.push(...notes.splice(0), { kind, t, step: last?.kind === ":general" ? row.step : 0 });
+      if (kind !== ":list") lastNumber = kind === ":list-numbered" ? number : Number.NaN;
     }
     notes.push(...footnotesOf(row.notes, words));
   }

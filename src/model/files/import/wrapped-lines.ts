@@ -3,6 +3,8 @@ import { firstWord, indentOf, withNextLine, wordsInLines } from "./joined-lines"
 
 /** A list's item, a quotation or a heading. */
 export const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
+/** In the middle of a sentence it is a dash. */
+const DASH = /^\s*-\s+\p{Ll}/u;
 const ENDS = /[.?!:;…][\p{Pe}\p{Pi}\p{Pf}"'\s]*$/u;
 /** Letters, mails and verse are often narrower. */
 const LEAST_WIDTH = 55;
@@ -33,8 +35,10 @@ export function withoutWrapping(lines: readonly string[]): readonly string[] {
     const startsSentence = ENDS.test(above ?? "") && /^\P{L}*\p{Lu}/u.test(line);
     const hadRoom =
       (above ?? "").length + firstWord(line.trim()).length + 1 < (startsSentence ? 0.95 : 0.86) * width;
-    const goesOn =
-      above && line && !hadRoom && indentOf(line) <= indentOf(above) && !SIGNS_OF_ITEM.test(line);
+    const isItem =
+      SIGNS_OF_ITEM.test(line) &&
+      (!DASH.test(line) || ENDS.test(above ?? "") || SIGNS_OF_ITEM.test(whole.at(-1)?.[0] ?? ""));
+    const goesOn = above && line && !hadRoom && indentOf(line) <= indentOf(above) && !isItem;
     if (!goesOn) {
       whole.push([line]);
       continue;
