@@ -8,7 +8,7 @@ import { isForeignTransition } from "@model/document/script-words";
 import { firstWord } from "./import/joined-lines";
 import { withoutNumber } from "./import/scene-numbers";
 import { markdownToRichText, readDescription } from "./markdown-inline";
-import { hasScenePrefix, looksInCapitals } from "./screenplay-lines";
+import { hasScenePrefix, isHeadingInCapitals, looksInCapitals } from "./screenplay-lines";
 
 /** A picture names its source until it has been stored. */
 export type ReadParagraph = Paragraph & { readonly "__image-src"?: string };
@@ -62,7 +62,8 @@ function screenplayKind(
   { isLastBlank, isNextBlank, hasGaps, above }: Neighbours,
 ): Keyword | undefined {
   const lower = line.toLowerCase();
-  const isSpoken = previous === ":parens" || previous === ":character";
+  const isSpoken =
+    (previous === ":parens" || previous === ":character") && (hasGaps || !isHeadingInCapitals(line));
   if (line.startsWith("!!") && !isSpoken) return ":shot";
   if (lower === "fade in:" || (line.startsWith("!") && !isSpoken)) return ":action";
   if (line.startsWith("@")) return ":character";

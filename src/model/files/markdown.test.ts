@@ -140,9 +140,13 @@ I can go.
 She goes to the window.
 BOB
 No
-He sits down.`;
+He sits down.
+BANG
+INT. HALL - DAY`;
   expect(markdownToParagraphs(text, ":action").map(({ kind }) => kind)).toEqual(
-    ":character :dialogue :dialogue :dialogue :dialogue :action :character :dialogue :action".split(" "),
+    ":character :dialogue :dialogue :dialogue :dialogue :action :character :dialogue :action :character :scene".split(
+      " ",
+    ),
   );
 });
 

@@ -33,6 +33,20 @@ test.each([
   ["Windows with a Mac's lines and quotes", latin("\x93Don\x92t go.\x94\r"), "“Don’t go.”\r"],
 ])("a text in %s is read as it was written", (_, bytes, text) => expect(textOfBytes(bytes)).toBe(text));
 
+test("a word processor's text has its scenes and speeches also without empty lines", async () => {
+  const text = "INT. HALL - DAY\nShe waits.\nANN\n(softly)\nBen?\nNobody comes.\nEXT. SEA - NIGHT\nWaves.";
+  expect(shown((await readAnyFile("a.txt", Buffer.from(text), false)).paragraphs)).toEqual([
+    "scene: INT. HALL - DAY",
+    "action: She waits.",
+    "character: ANN",
+    "parens: (softly)",
+    "dialogue: Ben?",
+    "action: Nobody comes.",
+    "scene: EXT. SEA - NIGHT",
+    "action: Waves.",
+  ]);
+});
+
 test("an FDX file may hold signs that XML forbids", async () => {
   const text =
     "<FinalDraft><Content><Paragraph><Text>Tom & Jerry&nbsp;run\x0b.</Text></Paragraph></Content></FinalDraft>";

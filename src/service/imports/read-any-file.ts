@@ -6,6 +6,7 @@ import { readPlainText } from "@model/files/import/plain-text";
 import { readPrintedDocument } from "@model/files/import/printed-document";
 import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-screenplay";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
+import { isWithoutGaps, readStyledLines } from "@model/files/import/styled-lines";
 import type { XmlElement } from "@model/files/xml";
 import { readMarkdown } from "./markdown-file";
 import { readDoc } from "./old-word-file";
@@ -114,6 +115,10 @@ export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: b
     throw new UnreadableFile("this kind of file can't be read");
   const pages = ["fountain", "md"].includes(extension) ? undefined : laidOutPages(text);
   if (pages) return readPrintedScreenplay(pages);
+  if (!isDocument && extension === "txt") {
+    const lines = text.split("\n");
+    if (isWithoutGaps(lines)) return readStyledLines(lines.map((t) => ({ content: { t } })));
+  }
   if (!isDocument || extension === "fountain") return readFountain(text, { isMarkdown: extension === "md" });
   return extension === "txt" ? readPlainText(text) : readMarkdown(text);
 }

@@ -9,6 +9,7 @@ import {
   isFirstTransition,
   isHeadingInCapitals,
   isParenthetical,
+  isPlainCapitals,
   isTransitionLine,
   looksInCapitals,
 } from "../screenplay-lines";
@@ -146,4 +147,18 @@ export function readStyledLines(all: readonly StyledLine[]): ReadFile {
     return line.content.t.split("\n").map((text) => ({ text, align }) as const);
   });
   return { ...(front.length > 0 && readTitlePage(titleLines)), paragraphs };
+}
+
+/** Whether names and headings mostly stand right below other words, where readers of plain text need an empty line. */
+export function isWithoutGaps(lines: readonly string[]): boolean {
+  const parting = lines.flatMap((line, index) => {
+    const text = line.trim();
+    return index > 0 && (isHeadingInCapitals(text) || isPlainCapitals(text))
+      ? [lines[index - 1]!.trim()]
+      : [];
+  });
+  return (
+    lines.some((line) => isHeadingInCapitals(line.trim())) &&
+    parting.filter(Boolean).length * 2 > parting.length
+  );
 }
