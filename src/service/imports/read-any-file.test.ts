@@ -47,6 +47,19 @@ test("a word processor's text has its scenes and speeches also without empty lin
   ]);
 });
 
+test("a text with empty lines keeps its title page and what is shouted in it", async () => {
+  const speech = "ANN\nTHE STORM HAS REACHED THE COAST\nAND THE HARBOUR IS CLOSED";
+  const text = `Title: Low Water\n\nINT. STUDIO - DAY\n\n${speech}\n\n${speech}`;
+  const { fields, paragraphs } = await readAnyFile("a.txt", Buffer.from(text), false);
+  expect(fields?.title).toBe("Low Water");
+  expect(paragraphs.map(({ kind }) => kind).slice(0, 4)).toEqual([
+    ":scene",
+    ":character",
+    ":dialogue",
+    ":dialogue",
+  ]);
+});
+
 test("an FDX file may hold signs that XML forbids", async () => {
   const text =
     "<FinalDraft><Content><Paragraph><Text>Tom & Jerry&nbsp;run\x0b.</Text></Paragraph></Content></FinalDraft>";

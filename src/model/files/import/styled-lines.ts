@@ -152,10 +152,10 @@ export function readStyledLines(all: readonly StyledLine[]): ReadFile {
 /** Whether names and headings mostly stand right below other words, where readers of plain text need an empty line. */
 export function isWithoutGaps(lines: readonly string[]): boolean {
   const parting = lines.flatMap((line, index) => {
-    const text = line.trim();
-    return index > 0 && (isHeadingInCapitals(text) || isPlainCapitals(text))
-      ? [lines[index - 1]!.trim()]
-      : [];
+    const [text, above] = [line.trim(), lines[index - 1]?.trim()];
+    // What is shouted stands below its name in any script.
+    if (above === undefined || looksInCapitals(above)) return [];
+    return isHeadingInCapitals(text) || isPlainCapitals(text) ? [above] : [];
   });
   return (
     lines.some((line) => isHeadingInCapitals(line.trim())) &&
