@@ -10,6 +10,10 @@ test.each([
   ['<ul><li><input type="checkbox">Open</li></ul>', [[":list-check", { t: "Open" }, false]]],
   ['<span style="font-weight: 600">Half</span>', [[":general", { t: "Half" }, undefined]]],
   [
+    '<center>One</center><span style="display: block">Two</span><span>Three</span>',
+    ["One", "Two", "Three"].map((t) => [":general", { t }, undefined]),
+  ],
+  [
     "<table><tr><th><p>Name</p></th>\n <th>Age</th></tr><tr><td><b>Ann</b></td><td></td></tr></table>",
     [
       [":general", { t: "Name | Age" }, undefined],

@@ -19,7 +19,9 @@ import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader
 const ignored =
   /^(script|style|template|noscript|head|title|iframe|object|embed|svg|math|select|textarea|button)$/;
 const blocks =
-  /^(p|div|h[1-6]|li|ul|ol|blockquote|pre|table|tr|td|th|caption|dl|dt|dd|hr|section|article|aside|header|footer|main|nav|figure|figcaption|address|details|summary)$/;
+  /^(p|div|h[1-6]|li|ul|ol|blockquote|pre|table|tr|td|th|caption|dl|dt|dd|hr|section|article|aside|header|footer|main|nav|figure|figcaption|address|details|summary|center|form|fieldset|legend|hgroup|menu)$/;
+const isBlockElement = ({ localName, style }: HTMLElement): boolean =>
+  blocks.test(localName) || (localName !== "img" && /^(?:block|flex|grid|list-item)$/.test(style.display));
 
 /** What a line break behind it doesn't belong to. */
 const TEXT_BLOCKS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, table, blockquote, pre";
@@ -272,7 +274,7 @@ function readText(
     }
     if (!isInRow && text === "" && isEmptyLine(node) && !pageBreaks.has(paragraphs.length))
       emptyLines.add(paragraphs.length);
-    const isBlock = blocks.test(node.localName);
+    const isBlock = isBlockElement(node);
     const description = cleanText(node.getAttribute("alt") ?? "").trim();
     const source = node.localName === "img" ? node.getAttribute("src") : null;
     const isPlaceholder = /^\s*data:/i.test(source ?? "") && source!.length < LEAST_EMBEDDED;

@@ -10,6 +10,12 @@ import { documentOf, line, shown } from "../test-script";
 import { readFountain } from "./fountain-reader";
 import { readStyledLines } from "./styled-lines";
 
+test("a title page ends where the script begins, also without an empty line", () => {
+  const { fields, paragraphs } = readFountain("Title: LOW WATER\nAuthor: Ines\nINT. HALL - DAY\n\nDark.");
+  expect(fields).toEqual({ title: "LOW WATER", subtitle: "", "written-by": "Ines" });
+  expect(shown(paragraphs)).toEqual(["scene: INT. HALL - DAY", "action: Dark."]);
+});
+
 test("a file's title page, elements and what it doesn't print", () => {
   const file = readFountain(`Title: _**LOW WATER**_
     A tide story

@@ -8,6 +8,8 @@ import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fountainToRichText } from "../markdown-inline";
 import { CENTRED, IMAGE, markdownImage } from "../markdown-reader";
 import {
+  isFirstTransition,
+  isHeadingInCapitals,
   isParenthetical,
   isPlainCapitals,
   isSceneLine,
@@ -53,7 +55,9 @@ function withoutAsides(text: string, unprinted: Unprinted): string[] {
 function takeTitlePage(lines: string[], unprinted: Unprinted): Pick<ReadFile, "fields" | "info"> {
   while (lines[0]?.trim() === "" || lines[0] === GAP) lines.shift();
   if (!TITLE_KEY.test(lines[0] ?? "")) return {};
-  const end = lines.findIndex((line) => line.trim() === "");
+  // Not everybody leaves a line empty below it.
+  const isText = (line: string) => /^\S/.test(line) && (isHeadingInCapitals(line) || isFirstTransition(line));
+  const end = lines.findIndex((line) => line.trim() === "" || isText(line));
   let entries: { key: string; values: string[] }[] = [];
   for (const line of lines.splice(0, end < 0 ? lines.length : end)) {
     if (line === GAP) continue;
