@@ -225,14 +225,16 @@ test("the words above the first heading are no title page without a gap below th
   expect([file.fields, shown(file.paragraphs)[0]]).toEqual([undefined, "action: Waves."]);
 });
 
-test("a speech may begin with words in brackets, and a page with a speech after a transition", () => {
+test("a speech may begin with words in brackets, a page with a speech after a transition or with what follows a shot", () => {
   const [, page] = text.split(/\n{5}(?= +FADE IN)/);
   const speech = page!
     .replace(/ +\(low\)\n +Nobody/, `${" ".repeat(25)}(low) Nobody`)
     .split(/\n +\(MORE\)/)[0]!;
   const cut = `${speech}\n\n${" ".repeat(60)}CUT TO:\f                      3.\n\n`;
   const file = readPrintedScreenplay(
-    laidOutPages(`${cut}${" ".repeat(35)}BOB\n${" ".repeat(25)}I do.\n\n               INT. HALL - DAY`)!,
+    laidOutPages(
+      `${cut}${" ".repeat(35)}BOB\n${" ".repeat(25)}I do.\n\n               INT. HALL - DAY\n\n               THE CLOCKS\f               All of them strike.`,
+    )!,
   );
   expect(shown(file.paragraphs).slice(3)).toEqual([
     "character: ANN",
@@ -241,5 +243,7 @@ test("a speech may begin with words in brackets, and a page with a speech after 
     "character: BOB",
     "dialogue: I do.",
     "scene: INT. HALL - DAY",
+    "action: THE CLOCKS",
+    "action: All of them strike.",
   ]);
 });

@@ -242,8 +242,12 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     // Not every text file keeps the empty line above a name.
     const isNewSpeaker =
       last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, left);
-    // Nor the one below a heading.
-    const isUnderHeading = last?.kind === ":scene" && looksInCapitals(last.text) && !looksInCapitals(text);
+    // Nor the one below a heading. Overleaf nobody sees it.
+    const isUnderHeading =
+      last !== undefined &&
+      (last.kind === ":scene" || isOverleaf) &&
+      looksInCapitals(last.text) &&
+      !looksInCapitals(text);
     const isDual = line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isCue(cell.text));
     if (isDual && lines[index + 1]?.gap === 0) {
       const start = index;
