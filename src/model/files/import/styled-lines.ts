@@ -40,6 +40,8 @@ const kindsByStyle: readonly (readonly [RegExp, Keyword])[] = [
   [/action|description/i, ":action"],
 ];
 
+const ACT = /^(?:act[eo]?|akt|atto|perde) \S+$|^\S+ (?:act[eo]?|akt|atto|perde)$|^(?:teaser|cold open)$/i;
+
 const styleKind = ({ style }: StyledLine) => kindsByStyle.find(([name]) => name.test(style ?? ""))?.[1];
 const textOf = (line: StyledLine | undefined): string => line?.content.t.trim() ?? "";
 
@@ -67,7 +69,7 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
   if (isTransitionLine(text) || (line.align === ":right" && looksInCapitals(text))) return ":transition";
   const isName =
     looksInCapitals(text) || (isSetIn && next && canBeName(text) && indentOf(line) > indentOf(next) + 0.3);
-  const isCue = textOf(next) !== "" && isName && text.length <= 45 && !isHeading(next!);
+  const isCue = textOf(next) !== "" && isName && text.length <= 45 && !isHeading(next!) && !ACT.test(text);
   const isSpoken = previous === ":character" || previous === ":parens";
   if ((isSpoken || previous === ":dialogue") && isParenthetical(text)) return ":parens";
   if (isSpoken) return ":dialogue";
@@ -79,9 +81,9 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
 const MIDDLE = 1.2;
 const isInMiddle = (line: StyledLine): boolean => line.align === ":center" || indentOf(line) > MIDDLE;
 
-/** Neither a name nor a date or an address is one. */
-const SENTENCE = /^(?:\S+\s+){4}\S.*[.!?…]["”»]?$/;
-const ACT = /^(?:act[eo]?|akt|atto|perde) \S+$|^\S+ (?:act[eo]?|akt|atto|perde)$|^(?:teaser|cold open)$/i;
+const ENDS = /[.!?…]["”»]?$/;
+/** No title page has such a line. */
+const LONG = 150;
 
 /**
  * What stands in the middle of the first page, before the first scene, is a title page. It ends with its page, or else
@@ -100,21 +102,25 @@ function titleLength(lines: readonly StyledLine[]): number {
       ACT.test(textOf(line)),
   );
   const front = lines.slice(0, Math.max(0, end));
-  if (front.some((line) => textOf(line).length > 150)) return 0;
-  const sentence = front.findIndex(
-    (line, index) =>
-      SENTENCE.test(textOf(line)) && (!isInMiddle(line) || looksInCapitals(textOf(front[index - 1]))),
-  );
-  if (sentence < 0 || lines[end]?.["starts-page?"]) return front.length;
+  if (lines[end]?.["starts-page?"]) return front.some((line) => textOf(line).length > LONG) ? 0 : end;
+  const sentence = front.findIndex((line, index) => {
+    const text = textOf(line);
+    if (text.length > LONG) return true;
+    // Below a name it is what somebody says, or else it is longer than a name, a date or an address.
+    const isSpoken = looksInCapitals(textOf(front[index - 1])) && !creditOf(text);
+    return ENDS.test(text) && (isSpoken || (!isInMiddle(line) && text.split(/\s+/).length > 4));
+  });
+  if (sentence < 0) return front.length;
+  // No gap parts a writer from "Written by".
+  const credit = front.slice(0, sentence).findLastIndex((line) => creditOf(textOf(line)));
   const firstBelow = (gap: number) =>
     front.findLastIndex(
       (_, index) =>
-        index > start &&
+        index > Math.max(start, credit + 1) &&
         index <= sentence &&
         front.slice(Math.max(0, index - gap), index).every((line) => !textOf(line)),
     );
-  const hasCredit = front.slice(0, sentence).some((line) => creditOf(textOf(line)));
-  return [3, ...(hasCredit ? [1] : [])].map(firstBelow).find((index) => index > 0) ?? 0;
+  return [3, ...(credit < 0 ? [] : [1])].map(firstBelow).find((index) => index > 0) ?? 0;
 }
 
 export function readStyledLines(all: readonly StyledLine[]): ReadFile {
