@@ -67,6 +67,23 @@ const ways: Readonly<Record<string, (lines: readonly Line[]) => string | Promise
   "set in.docx": (lines) => wordFile(lines, ({ kind }) => ({ indent: { left: 720 * (setIn[kind] ?? 0) } })),
   "centred.docx": (lines) =>
     wordFile(lines, ({ kind }) => (["title", "character", "dialogue"].includes(kind) ? centred : {})),
+  "broken lines.docx": (lines) =>
+    word.Packer.toBuffer(
+      new word.Document({
+        sections: [
+          {
+            children: [
+              new word.Paragraph({
+                children: lines.map(
+                  ({ text, isBelowGap }, index) =>
+                    new word.TextRun({ text, break: index === 0 ? 0 : isBelowGap ? 2 : 1 }),
+                ),
+              }),
+            ],
+          },
+        ],
+      }),
+    ),
   "text.txt": (lines) => lines.map(({ text, isBelowGap }) => (isBelowGap ? "\n" : "") + text).join("\n"),
   "without gaps.txt": (lines) => lines.map(({ text }) => text).join("\n"),
 };
@@ -74,7 +91,9 @@ const ways: Readonly<Record<string, (lines: readonly Line[]) => string | Promise
 test.each(Object.keys(ways))("every line comes in whole from %s", async (name) => {
   for (const language of Object.keys(scriptWords) as Language[])
     for (let seed = 0; seed < 10; seed++) {
-      const lines = randomScript(seed, language).filter((line) => name.endsWith("docx") || !isTitle(line));
+      const lines = randomScript(seed, language).filter(
+        (line) => /^(?:set|cent)/.test(name) || !isTitle(line),
+      );
       const { fields, paragraphs } = await readAnyFile(name, Buffer.from(await ways[name]!(lines)), false);
       const expected = lines.flatMap(({ kind, text }) => (kind === "title" ? [] : `${kind}: ${text}`));
       expect(shown(paragraphs), `${language} ${seed}`).toEqual(expected);

@@ -13,7 +13,7 @@ import {
   isTransitionLine,
   looksInCapitals,
 } from "../screenplay-lines";
-import { paragraphPerLine, type ReadFile, trimRichText } from "./read-file";
+import { type ReadFile, richTextParts, trimRichText } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
 import { creditOf, readTitlePage } from "./title-lines";
 
@@ -24,6 +24,8 @@ export type StyledLine = {
   readonly indent?: number;
   readonly align?: Alignment;
   readonly "starts-page?"?: boolean;
+  /** Only a line break parts it from the one above. */
+  readonly "further?"?: boolean;
   /** They follow the line. */
   readonly pictures?: readonly ReadParagraph[];
 };
@@ -123,7 +125,19 @@ function titleLength(lines: readonly StyledLine[]): number {
   return [3, ...(credit < 0 ? [] : [1])].map(firstBelow).find((index) => index > 0) ?? 0;
 }
 
-export function readStyledLines(all: readonly StyledLine[]): ReadFile {
+/** Not everybody begins a paragraph for what is said, or for the next scene. */
+function linesOf({ content, pictures = [], ...look }: StyledLine): readonly StyledLine[] {
+  const parts = richTextParts(content, "\n");
+  return parts.map((part, index) => ({
+    ...look,
+    content: part,
+    pictures: index === parts.length - 1 ? pictures : [],
+    ...(index > 0 && { "further?": true, "starts-page?": false }),
+  }));
+}
+
+export function readStyledLines(given: readonly StyledLine[]): ReadFile {
+  const all = given.flatMap(linesOf);
   const front = all.slice(0, titleLength(all));
   const lines = all.slice(front.length);
   const indents = lines.filter(textOf).map(indentOf);
@@ -139,19 +153,24 @@ export function readStyledLines(all: readonly StyledLine[]): ReadFile {
       continue;
     }
     const isSetIn = hasIndents ? indentOf(line) > edge || line.align === ":center" : undefined;
-    previous = kindOf(line, { previous, next: lines[index + 1], isSetIn });
-    const isCentred = previous === ":action" && line.align === ":center";
+    const found = kindOf(line, { previous, next: lines[index + 1], isSetIn });
+    const kind = line["further?"] && found === ":action" && previous === ":dialogue" ? previous : found;
+    const isFurther = line["further?"] && kind === previous && textOf(lines[index - 1]) !== "";
+    previous = kind;
+    const isCentred = kind === ":action" && line.align === ":center";
     const content = trimRichText(line.content);
     const fields = {
-      ...(previous === ":scene" ? withoutNumber(content) : { content }),
-      ...(isCentred && { format: { align: line.align } }),
+      ...(kind === ":scene" ? withoutNumber(content) : { content }),
+      ...((isCentred || isFurther) && {
+        format: { ...(isCentred && { align: line.align }), ...(isFurther && { top: 0 }) },
+      }),
     };
-    paragraphs.push(...paragraphPerLine(newParagraph(previous, fields)), ...pictures);
+    paragraphs.push(newParagraph(kind, fields), ...pictures);
   }
-  const titleLines = front.flatMap((line) => {
-    const align = isInMiddle(line) ? ":center" : (line.align ?? ":left");
-    return line.content.t.split("\n").map((text) => ({ text, align }) as const);
-  });
+  const titleLines = front.map((line) => ({
+    text: line.content.t,
+    align: isInMiddle(line) ? (":center" as const) : (line.align ?? ":left"),
+  }));
   return { ...(front.length > 0 && readTitlePage(titleLines)), paragraphs };
 }
 
