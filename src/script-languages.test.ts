@@ -240,6 +240,13 @@ test.each([
   expect(fields).toEqual({ title: "LOW WATER", subtitle: "", "written-by": "Ada Lund" });
 });
 
+test("a title of several lines is no credit", () => {
+  const title = ["LA VOZ", "DE", "LA MAREA", "", "Escrito por", "Ada Lund"];
+  const lines = title.map((t) => ({ content: { t }, align: ":center" as const }));
+  const { fields } = readStyledLines([...lines, { content: { t: "INT. CASA - DÍA" } }]);
+  expect(fields).toEqual({ title: "LA VOZ DE LA MAREA", subtitle: "", "written-by": "Ada Lund" });
+});
+
 test("quotes stay as they are in a text", () => {
   const words = "“Ich weiß es nicht”, sagte er, und das war nicht das letzte Wort.";
   const textOf = (count: number) => ({

@@ -23,7 +23,8 @@ const SURE_CREDIT = new RegExp(`^(?:(?:\\p{L}{1,3} )?(?:${WORK})(?: .*)?|by|yaza
 
 export function creditOf(text: string): readonly [credit: string, names: string] | undefined {
   const [, credit, names = ""] = CREDIT.exec(text) ?? [];
-  const isAbout = names !== "" && !SURE_CREDIT.test(credit ?? "");
+  // "de" may stand between two lines of a title.
+  const isAbout = (names !== "" || /d[eia]$/i.test(credit ?? "")) && !SURE_CREDIT.test(credit ?? "");
   return credit === undefined || isAbout ? undefined : [credit, names];
 }
 
