@@ -386,6 +386,16 @@ describe("the outline of a screenplay", () => {
     await titles(page, ".row-comment-text").toBe("Too late?");
   });
 
+  test("a card that the board doesn't highlight stays open for its comment", async () => {
+    const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
+    await button(page, "Highlight beats assigned to me").click(patient);
+    await page.getByTitle("Add beat", { exact: true }).first().click(patient);
+    await page.keyboard.type("Rain");
+    await button(card(page, "Rain"), "Open comments").click(patient);
+    await page.keyboard.type("Why?");
+    await page.locator(".comment-composer", { hasText: "Why?" }).waitFor(patient);
+  });
+
   test("the board of a merge frames the card that the copy has moved", async () => {
     const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
     await button(page.locator("#editor-bar"), "New Branch Copy").click(patient);

@@ -345,10 +345,11 @@ export const BeatCard = resting<Props>(function BeatCard({ viewRef, ...props }) 
   const isDropPlace = useQuery(":outline/drop-place?", ":card", id);
   const filterKind = useQuery(":paragraph/kind", useQuery(":cards/filter-id") ?? "");
   const kind = useHeadingKind(id);
-  // Whoever writes in a card, such as a new one, sees it whatever the board highlights.
+  // Whoever writes in a card, such as a new one, or on it, sees it whatever the board highlights.
   const hasCaret = Boolean(useQuery(":focus-pos", id));
+  const hasOpenComments = useQuery(":comments/paragraph-open?", id) === true;
   useWriterFollows(id, hasCaret);
-  const matches = useMatches(beat) || hasCaret;
+  const matches = useMatches(beat) || hasCaret || hasOpenComments;
   if (!beat || (!matches && filterKind === ":outline/plot")) return null;
 
   const isOpen = Boolean(info?.["card-open?"]) && info?.["editing-in"] === ":board" && matches;
