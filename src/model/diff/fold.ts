@@ -13,7 +13,7 @@ import {
   type RevisionsInfo,
   type Touch,
 } from "./diff-info";
-import { fewestMoves, mergedOrder, orderDiff } from "./order-diff";
+import { movesKnowing, orderDiff } from "./order-diff";
 import { withFields } from "./summary";
 
 /** What folding reads of a snapshot. */
@@ -148,10 +148,9 @@ export function diffInfoBetween(
 
 function movesBetween(base: Document, current: Document, known: Iterable<ParagraphId> = []) {
   const [oldOrder, newOrder] = [orderIds({ document: base }), orderIds({ document: current })];
-  const diff = orderDiff(oldOrder, newOrder, { moved: known });
-  const within = mergedOrder(oldOrder, newOrder, diff) ? diff.moved : fewestMoves(oldOrder, newOrder);
-  const across = [...diff.inserted, ...diff.removed].filter(
+  const { inserted, removed } = orderDiff(oldOrder, newOrder);
+  const across = [...inserted, ...removed].filter(
     (id) => has(base.paragraphs, id) && has(current.paragraphs, id),
   );
-  return [...within, ...across];
+  return [...movesKnowing(oldOrder, newOrder, known), ...across];
 }

@@ -114,6 +114,30 @@ export function fewestMoves(oldOrder: Order, newOrder: Order): IdSet {
 }
 
 /**
+ * What has moved between two orders. Of two that changed places, the logs tell which one it was; they also name what
+ * was away for a moment, as until an undo, and has moved nowhere. Where they don't explain it all, they tell nothing.
+ */
+export function movesKnowing(oldOrder: Order, newOrder: Order, touched: Iterable<ParagraphId> = []): IdSet {
+  const fewest = fewestMoves(oldOrder, newOrder);
+  if (fewest.size === 0) return fewest;
+  const known = new Set(touched);
+  const oldPlaces = indexByPosition(oldOrder);
+  const shared = newOrder.filter((id) => oldPlaces.has(id));
+  const resting = shared.filter((id) => !known.has(id));
+  if (fewestMoves(oldOrder, resting).size > 0) return fewest;
+  let passed = 0;
+  const placeOf = (k: number) => oldPlaces.get(resting[k]!);
+  const fitting = shared.filter((id) => {
+    if (id === resting[passed]) return ++passed;
+    const place = oldPlaces.get(id)!;
+    return place > (placeOf(passed - 1) ?? -1) && place < (placeOf(passed) ?? oldOrder.length);
+  });
+  const moved = fewestMoves(oldOrder, fitting);
+  const staying = new Set(fitting.filter((id) => !moved.has(id)));
+  return new Set(shared.filter((id) => !staying.has(id)));
+}
+
+/**
  * Somebody's change of an order, made in the order as others have left it: what it has moved, brought or taken away.
  * All the rest stays where it is now.
  */

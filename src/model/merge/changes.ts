@@ -3,7 +3,7 @@ import { entries, equal, finishAtOnce, indexOfId, lookup, values } from "@model/
 import { type ChangeKind, type DiffInfo, emptySummary } from "@model/diff/diff-info";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { type TextGroups, textGroups } from "@model/diff/hunks";
-import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
+import { movesKnowing } from "@model/diff/order-diff";
 import { bookkeepingMarks, withFields } from "@model/diff/summary";
 import { childOrder, type Document, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import {
@@ -141,17 +141,6 @@ export function differingTexts(a: Paragraph | undefined, b: Paragraph | undefine
   return [...keys].filter((key) => !readsAlike(first.get(key), second.get(key)));
 }
 
-/** The ids of both orders that changed their place: the known ones, if that explains it all. */
-function movesWithin(
-  before: Order,
-  after: Order,
-  known: Iterable<ParagraphId> = [],
-): ReadonlySet<ParagraphId> {
-  if (equal(before, after)) return new Set();
-  const diff = orderDiff(before, after, { moved: known });
-  return mergedOrder(before, after, diff) ? diff.moved : fewestMoves(before, after);
-}
-
 /**
  * What the branch moved and main has behind the same line. Main moved that, too, and not what stood there before: the
  * branch may have put more behind it.
@@ -215,7 +204,7 @@ function movesOf(
   knownIn: (key: OrderKey) => Iterable<ParagraphId> | undefined,
 ): Moves {
   return new Map(
-    [...now.orders].map(([key, { ids }]) => [key, movesWithin(idsAt(base, key), ids, knownIn(key))]),
+    [...now.orders].map(([key, { ids }]) => [key, movesKnowing(idsAt(base, key), ids, knownIn(key))]),
   );
 }
 

@@ -914,6 +914,15 @@ test("a scene that the copy has put behind one that both moved goes there, below
   expect(shown(merged(versions, withoutFirst))).toBe("T B C X U F S A V G");
 });
 
+test("what the copy removed and brought back at its place stays where main has put it since", () => {
+  const versions = {
+    ...versionsOf("S T B U C V", "U C S T B V", "T B S U C V"),
+    "branch-hints": { moved: setOf("STBUCV") },
+  };
+  expect([...branchChanges(versions).kinds.keys()]).toEqual(["S"]);
+  expect(shown(merged(versions))).toBe("U C T B S V");
+});
+
 test("a chapter that moved is one decision, also where one of its lines went elsewhere", () => {
   const headings: Readonly<Record<string, string>> = { F: "1", G: "1", H: "1", S: "2", T: "2" };
   const chapters = (written: string) =>
