@@ -10,6 +10,7 @@ import { randomOf } from "@model/operations/random";
 import { dualWorld } from "@model/operations/simulation/random-duals";
 import { linesWorld, newSource, plainWorld, type World } from "@model/operations/simulation/random-edits";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
+import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { undoStep } from "@model/operations/undoing/undo";
 import { removeBeatsOps } from "@model/outline/beat-ops";
@@ -111,6 +112,28 @@ test("neighbours return together", () => {
   const ops = resetToDocumentOps(documentOf(paragraphs.slice(4, 5)), documentOf(paragraphs));
   expect(ops.map(([, params]) => "paragraphs" in params && params.paragraphs?.length)).toEqual([4, 4]);
 });
+
+test.each([
+  ["down", "SAXTBC", "TBCSA", "TBCSAX"],
+  ["up", "TBCSAX", "SATBC", "SAXTBC"],
+])(
+  "a word that comes late brings its line back in its own chapter, which goes %s",
+  (_, from, to, expected) => {
+    const documentOf = (ids: string): Document => ({
+      paragraphs: dictById(
+        [...ids].map((id) => newParagraph(":general", { "force-id": id, content: { t: id } })),
+      ),
+      "paragraph-order": [...ids],
+    });
+    const reset = resetToDocumentOps(documentOf(from), documentOf(to));
+    const late: DocumentOperation = [":change-content", { "paragraph-id": "X", change: [{ p: 1, i: "!" }] }];
+    const { document } = applyDocumentOperations({ document: documentOf(from) }, [
+      ...reset,
+      ...rebaseEnvelope(reset, [[late]]).lists.flat(),
+    ]);
+    expect(document["paragraph-order"].join("")).toBe(expected);
+  },
+);
 
 test("reverting any one paragraph does no damage", () => {
   for (const { base, current, which } of editedDocuments()) {

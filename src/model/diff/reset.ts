@@ -23,7 +23,7 @@ import { emptyRichText, type Field, isRichText, type ParagraphId } from "@model/
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { fewestMoves } from "./order-diff";
+import { fewestMoves, removedRunsByParagraph } from "./order-diff";
 import { textDiffOps } from "./text-diff";
 
 type Operations = readonly DocumentOperation[];
@@ -114,7 +114,10 @@ export function homesIn(document: Document): Map<ParagraphId, OrderPath[]> {
   return homes;
 }
 
-/** Puts everything where the target has it, and then takes out what is left over, from the inside. */
+/**
+ * Puts everything where the target has it, and then takes out what is left over, from the inside. Until then that stays
+ * behind its line, where a co-writer's late word brings it back.
+ */
 function* orderOps(current: Document, target: Document): Generator<undefined, Operations> {
   const homes = homesIn(current);
   yield;
@@ -154,7 +157,7 @@ function* orderOps(current: Document, target: Document): Generator<undefined, Op
         id,
         own.filter((each) => each !== from),
       );
-      movedOut.set(from, (movedOut.get(from) ?? new Set()).add(id));
+      if (!equal(from, path)) movedOut.set(from, (movedOut.get(from) ?? new Set()).add(id));
       const ids = joinLast(from, path, after, id, id);
       return ids
         ? [[":paragraphs/move", { "paragraph-ids": ids, "from-path": from, "to-path": path, "to-id": after }]]
@@ -169,9 +172,15 @@ function* orderOps(current: Document, target: Document): Generator<undefined, Op
     return paragraphs ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
   };
   for (const path of ordersFromOutside(target)) {
-    const [before, order] = [idsIn(current, path), idsIn(target, path)];
+    const [before, after] = [idsIn(current, path), idsIn(target, path)];
     yield;
-    if (equal(before, order)) continue;
+    if (equal(before, after)) continue;
+    const kept = new Set(after);
+    const runs = removedRunsByParagraph(before, (id) => !kept.has(id));
+    const order = [null, ...after].flatMap((id) => [
+      ...(id ? [id] : []),
+      ...(runs.get(id) ?? []).filter((each) => !wanted.has(each)),
+    ]);
     const moving = fewestMoves(before, order);
     const staying = new Set(before.filter((id) => !moving.has(id)));
     yield;
