@@ -1,5 +1,5 @@
 // Change marks are drawn into the open document, and must never get out of it: not into an edit, not into storage.
-import { entries, mapValues, putAll, remembered } from "@model/data";
+import { type Dict, entries, entriesOf, isMap, mapValues, put, putAll, remembered } from "@model/data";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import { isRichText, isUnmarked, type Marks, stripRevisionMarks } from "@model/document/rich-text";
 import type { DocumentOperation, TextChange, TextEdit } from "../types";
@@ -16,7 +16,16 @@ const paragraphMarks: ReadonlySet<string> = new Set<keyof Paragraph>([
   "mov-out",
 ]);
 
-const plainValue = (value: unknown): unknown => (isRichText(value) ? stripRevisionMarks(value) : value);
+/** Translations are texts in a dictionary. */
+function plainValue(value: unknown): unknown {
+  if (isRichText(value)) return stripRevisionMarks(value);
+  if (!isMap(value)) return value;
+  return [...entriesOf(value)].reduce((plain: unknown, [key, text]) => {
+    const unmarked = isRichText(text) ? stripRevisionMarks(text) : text;
+    // Safe: whatever has entries takes them.
+    return unmarked === text ? plain : put(plain as Dict<unknown, unknown>, key, unmarked);
+  }, value);
+}
 
 /** The very same paragraph when it has no marks, and the same plain one each time when it has. */
 export const plainParagraph = remembered((paragraph: Paragraph): Paragraph => {
