@@ -28,6 +28,7 @@ function lineToTravel(state: HoldsDocument, paragraph: Paragraph): Paragraph {
   const {
     alts,
     "scene-number": number,
+    "breakdown-status": status,
     "locked-page": page,
     "lock-split-from": split,
     "beat-id": link,
