@@ -81,6 +81,18 @@ test.each([
   expect(read(text)).toHaveLength(3);
 });
 
+test("a list may stand in another's item, or below a full line", () => {
+  const kinds = (text: string) => read(text).map((line) => line.split(/[ :]/)[0]);
+  expect(new Set(kinds("1. Morning\n   1. Walk\n   2. Swim\n2. Noon\n   1. Eat\n3. Night"))).toEqual(
+    new Set(["list-numbered"]),
+  );
+  const text = `These are the things that the keeper of the harbour house asked for
+- tea
+- a new lamp for the stairs, and another one for the long room that
+  nobody uses`;
+  expect(kinds(text).slice(0, 3)).toEqual(["general", "list", "list"]);
+});
+
 test("a long text without any end of a paragraph is joined at once", () => {
   const line = "and she went on with the long way home, which was of course. the end";
   expect(read(`${line}\n`.repeat(20_000))).toEqual([`general: ${`${line} `.repeat(20_000).trim()}`]);

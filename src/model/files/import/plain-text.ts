@@ -7,16 +7,17 @@ import { SIGNS_OF_ITEM, withoutWrapping } from "./wrapped-lines";
 
 /** A number that doesn't count on is a part of the text. */
 export function withLooseNumbers(lines: readonly string[]): readonly string[] {
-  let last = 0;
+  /** The last one of each list that goes on: a list may stand in another's item. */
+  const last: number[] = [];
   return lines.map((line) => {
     const [start, number] = /^\s*(\d+)(?=[.)]\s)/.exec(line) ?? [];
     if (start === undefined) {
-      if (/^\S/.test(line) && !SIGNS_OF_ITEM.test(line)) last = 0;
+      if (/^\S/.test(line) && !SIGNS_OF_ITEM.test(line)) last.length = 0;
       return line;
     }
-    const isNext = Number(number) === 1 || Number(number) === last + 1;
-    if (isNext) last = Number(number);
-    return isNext ? line : `${start}\\${line.slice(start.length)}`;
+    const place = Number(number) === 1 ? last.length : last.lastIndexOf(Number(number) - 1);
+    if (place >= 0) last.splice(place, last.length, Number(number));
+    return place >= 0 ? line : `${start}\\${line.slice(start.length)}`;
   });
 }
 

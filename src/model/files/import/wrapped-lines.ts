@@ -37,7 +37,9 @@ export function withoutWrapping(lines: readonly string[]): readonly string[] {
       (above ?? "").length + firstWord(line.trim()).length + 1 < (startsSentence ? 0.95 : 0.86) * width;
     const isItem =
       SIGNS_OF_ITEM.test(line) &&
-      (!DASH.test(line) || ENDS.test(above ?? "") || SIGNS_OF_ITEM.test(whole.at(-1)?.[0] ?? ""));
+      (!DASH.test(line) ||
+        ENDS.test(above ?? "") ||
+        [whole.at(-1)?.[0], typed[index + 1]].some((near = "") => SIGNS_OF_ITEM.test(near)));
     const goesOn = above && line && !hadRoom && indentOf(line) <= indentOf(above) && !isItem;
     if (!goesOn) {
       whole.push([line]);
