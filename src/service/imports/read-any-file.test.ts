@@ -34,8 +34,11 @@ test.each([
 ])("a text in %s is read as it was written", (_, bytes, text) => expect(textOfBytes(bytes)).toBe(text));
 
 test("a word processor's text has its scenes and speeches also without empty lines", async () => {
-  const text = "INT. HALL - DAY\nShe waits.\nANN\n(softly)\nBen?\nNobody comes.\nEXT. SEA - NIGHT\nWaves.";
-  expect(shown((await readAnyFile("a.txt", Buffer.from(text), false)).paragraphs)).toEqual([
+  const text =
+    "Title: Low Water\nINT. HALL - DAY\nShe waits.\nANN\n(softly)\nBen?\nNobody comes.\nEXT. SEA - NIGHT\nWaves.";
+  const { fields, paragraphs } = await readAnyFile("a.txt", Buffer.from(text), false);
+  expect(fields?.title).toBe("Low Water");
+  expect(shown(paragraphs)).toEqual([
     "scene: INT. HALL - DAY",
     "action: She waits.",
     "character: ANN",
@@ -58,6 +61,13 @@ test("a text with empty lines keeps its title page and what is shouted in it", a
     ":dialogue",
     ":dialogue",
   ]);
+});
+
+test("a text with empty lines and hardly a word spoken keeps its action", async () => {
+  const text =
+    "INT. HALL - DAY\n\nDust.\nTICK.\n\nThe door opens.\nA MAN\nin a coat.\n\nEXT. SEA - DAY\n\nWaves.\nTHE END";
+  const { paragraphs } = await readAnyFile("a.txt", Buffer.from(text), false);
+  expect(paragraphs.map(({ kind }) => kind)).not.toContain(":character");
 });
 
 test("an FDX file may hold signs that XML forbids", async () => {

@@ -7,6 +7,7 @@ import { readPrintedDocument } from "@model/files/import/printed-document";
 import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-screenplay";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { isWithoutGaps, readStyledLines } from "@model/files/import/styled-lines";
+import { isHeadingInCapitals, TITLE_KEY } from "@model/files/screenplay-lines";
 import type { XmlElement } from "@model/files/xml";
 import { readMarkdown } from "./markdown-file";
 import { readDoc } from "./old-word-file";
@@ -117,7 +118,13 @@ export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: b
   if (pages) return readPrintedScreenplay(pages);
   if (!isDocument && extension === "txt") {
     const lines = text.split("\n");
-    if (isWithoutGaps(lines)) return readStyledLines(lines.map((t) => ({ content: { t } })));
+    if (isWithoutGaps(lines)) {
+      const hasKeys = TITLE_KEY.test(text.trimStart());
+      const start = hasKeys ? lines.findIndex((line) => isHeadingInCapitals(line.trim())) : 0;
+      const front = readFountain(lines.slice(0, start).join("\n"));
+      const body = readStyledLines(lines.slice(start).map((t) => ({ content: { t } })));
+      return { ...front, ...body, paragraphs: [...front.paragraphs, ...body.paragraphs] };
+    }
   }
   if (!isDocument || extension === "fountain") return readFountain(text, { isMarkdown: extension === "md" });
   return extension === "txt" ? readPlainText(text) : readMarkdown(text);

@@ -133,6 +133,34 @@ test.each([
   expect(paragraphs).toHaveLength(count + 1);
 });
 
+test.each([
+  [
+    "has a subtitle",
+    "LOW WATER|A tragicomedy in five parts.||by|ADA LUND",
+    "LOW WATER A tragicomedy in five parts.",
+  ],
+  ["has an address", "LOW WATER||by||ADA LUND|12 Main St.|London", "LOW WATER"],
+  ["reads like an act's", "Last Act||by|ADA LUND", "Last Act"],
+])("a screenplay keeps its title page when it %s", (_, front, title) => {
+  const lines = front.split("|").map((t) => ({ content: { t }, align: ":center" as const }));
+  const { fields, paragraphs } = readStyledLines([...lines, { content: { t: "INT. HALL - DAY" } }]);
+  expect(fields).toEqual({ title, subtitle: "", "written-by": "ADA LUND" });
+  expect(paragraphs).toHaveLength(1);
+});
+
+test("what is shouted or read in the middle of a paragraph is no name", () => {
+  const texts = [
+    "INT. HALL - DAY",
+    "A sign:\nNO ENTRY\nShe goes in.",
+    "",
+    "ANN\nI told you.\nGET OUT\nNow.\n\nBEN\nNo.",
+  ];
+  const { paragraphs } = readStyledLines(texts.map((t) => ({ content: { t } })));
+  expect(paragraphs.map(({ kind }) => kind.slice(1)).join(" ")).toBe(
+    "scene action action action character dialogue dialogue dialogue character dialogue",
+  );
+});
+
 test("a screenplay may end with a row of stars", () => {
   const lines = ["INT. HALL - DAY", "Dark.", "\t\t\t* * *"].map((t) => ({ content: { t } }));
   expect(shown(readStyledLines(lines).paragraphs).at(-1)).toBe("action: * * *");

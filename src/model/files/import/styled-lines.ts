@@ -26,6 +26,8 @@ export type StyledLine = {
   readonly "starts-page?"?: boolean;
   /** Only a line break parts it from the one above. */
   readonly "further?"?: boolean;
+  /** Its paragraph is a script of its own, where names stand right below other words. */
+  readonly "without-gaps?"?: boolean;
   /** They follow the line. */
   readonly pictures?: readonly ReadParagraph[];
 };
@@ -95,21 +97,30 @@ function titleLength(lines: readonly StyledLine[]): number {
   const start = lines.findIndex(textOf);
   const first = lines[start];
   if (!first || (!isInMiddle(first) && !/^title$/i.test(first.style ?? ""))) return 0;
+  // What stands above it is the title, also "Last Act".
+  const hasCreditBelow = lines.slice(start + 1, start + 6).some((line) => creditOf(textOf(line)));
   const end = lines.findIndex(
     (line, index) =>
       (line["starts-page?"] && index > start) ||
       isHeading(line) ||
       styleKind(line) ||
       isFirstTransition(textOf(line)) ||
-      ACT.test(textOf(line)),
+      (ACT.test(textOf(line)) && !(index === start && hasCreditBelow)),
   );
   const front = lines.slice(0, Math.max(0, end));
   if (lines[end]?.["starts-page?"]) return front.some((line) => textOf(line).length > LONG) ? 0 : end;
+  const isBelowCredit = (index: number) =>
+    creditOf(textOf(front.slice(Math.max(0, index - 3), index).findLast(textOf)))?.[1] === "";
   const sentence = front.findIndex((line, index) => {
     const text = textOf(line);
     if (text.length > LONG) return true;
-    // Below a name it is what somebody says, or else it is longer than a name, a date or an address.
-    const isSpoken = looksInCapitals(textOf(front[index - 1])) && !creditOf(text);
+    // Below a name, but not that of the film or its writer, it is what somebody says. Or else it is longer than a name,
+    // a date or an address.
+    const isSpoken =
+      !(hasCreditBelow && index === start + 1) &&
+      looksInCapitals(textOf(front[index - 1])) &&
+      !creditOf(text) &&
+      !isBelowCredit(index - 1);
     return ENDS.test(text) && (isSpoken || (!isInMiddle(line) && text.split(/\s+/).length > 4));
   });
   if (sentence < 0) return front.length;
@@ -128,11 +139,12 @@ function titleLength(lines: readonly StyledLine[]): number {
 /** Not everybody begins a paragraph for what is said, or for the next scene. */
 function linesOf({ content, pictures = [], ...look }: StyledLine): readonly StyledLine[] {
   const parts = richTextParts(content, "\n");
+  const hasNoGaps = parts.length > 1 && isWithoutGaps(parts.map(({ t }) => t));
   return parts.map((part, index) => ({
     ...look,
     content: part,
     pictures: index === parts.length - 1 ? pictures : [],
-    ...(index > 0 && { "further?": true, "starts-page?": false }),
+    ...(index > 0 && { "further?": true, "without-gaps?": hasNoGaps, "starts-page?": false }),
   }));
 }
 
@@ -154,8 +166,12 @@ export function readStyledLines(given: readonly StyledLine[]): ReadFile {
     }
     const isSetIn = hasIndents ? indentOf(line) > edge || line.align === ":center" : undefined;
     const found = kindOf(line, { previous, next: lines[index + 1], isSetIn });
-    const kind = line["further?"] && found === ":action" && previous === ":dialogue" ? previous : found;
-    const isFurther = line["further?"] && kind === previous && textOf(lines[index - 1]) !== "";
+    const isClose = line["further?"] && textOf(lines[index - 1]) !== "";
+    const goesOn =
+      line["further?"] &&
+      (found === ":action" || (found === ":character" && isClose && !line["without-gaps?"]));
+    const kind = goesOn ? (previous === ":dialogue" ? previous : ":action") : found;
+    const isFurther = isClose && kind === previous;
     previous = kind;
     const isCentred = kind === ":action" && line.align === ":center";
     const content = trimRichText(line.content);
@@ -174,13 +190,14 @@ export function readStyledLines(given: readonly StyledLine[]): ReadFile {
   return { ...(front.length > 0 && readTitlePage(titleLines)), paragraphs };
 }
 
-/** Whether names and headings mostly stand right below other words, where readers of plain text need an empty line. */
+/** Whether what needs an empty line above it for readers of plain text mostly stands right below other words. */
 export function isWithoutGaps(lines: readonly string[]): boolean {
   const parting = lines.flatMap((line, index) => {
     const [text, above] = [line.trim(), lines[index - 1]?.trim()];
     // What is shouted stands below its name in any script.
     if (above === undefined || looksInCapitals(above)) return [];
-    return isHeadingInCapitals(text) || isPlainCapitals(text) ? [above] : [];
+    const isParted = text !== "" && (above === "" || isHeadingInCapitals(text) || isPlainCapitals(text));
+    return isParted ? [above] : [];
   });
   return (
     lines.some((line) => isHeadingInCapitals(line.trim())) &&
