@@ -386,6 +386,17 @@ describe("the outline of a screenplay", () => {
     await titles(page, ".row-comment-text").toBe("Too late?");
   });
 
+  test("whoever a beat is assigned to from its menu can be searched for", async () => {
+    const page = await writer.open(`/drafts/${await story(writer)}`);
+    await row(page, "A1").waitFor(patient);
+    await button(page, "Beat menu").first().click(patient);
+    await page.getByRole("menuitem", { name: "Add assignee" }).click(patient);
+    const search = page.getByPlaceholder("Search collaborators...");
+    await search.waitFor(patient);
+    await page.keyboard.type("Wri");
+    await expect.poll(() => search.inputValue(), patient).toBe("Wri");
+  });
+
   test("a card that the board doesn't highlight stays open for its comment", async () => {
     const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
     await button(page, "Highlight beats assigned to me").click(patient);

@@ -172,6 +172,14 @@ export function Menu(props: MenuProps) {
   );
 }
 
+/** Such as the search that an entry opens beside the menu: what opens later lies behind it in the page. */
+const isOpenedFrom = (panel: Element | null, field: Element): boolean =>
+  Boolean(
+    panel &&
+      field.closest(".overlay-layer") &&
+      panel.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_FOLLOWING,
+  );
+
 /**
  * A menu that was opened by pointer leaves the caret in the text. Escape closes it before the field hears the key, and
  * it goes when somebody writes on.
@@ -185,7 +193,7 @@ export function useKeysOfText(panel: RefObject<HTMLElement | null>, close: () =>
       const { activeElement: active } = document;
       if (key.defaultPrevented || panel.current?.closest("[inert]") || !active?.matches(":read-write"))
         return;
-      if (active.closest('[role="menu"]')) return;
+      if (active.closest('[role="menu"]') || isOpenedFrom(panel.current, active)) return;
       if (key.key === "Escape") closeLast(key);
       else if (writesSign(key) || isOfInputMethod(key) || /^(Enter|Backspace|Delete)$/.test(key.key))
         latest.current();
