@@ -140,6 +140,7 @@ test.each([
     "LOW WATER A tragicomedy in five parts.",
   ],
   ["has an address", "LOW WATER||by||ADA LUND|12 Main St.|London", "LOW WATER"],
+  ["has a date below its writer", "LOW WATER||WRITTEN BY ADA LUND|Revised on May 3.", "LOW WATER"],
   ["reads like an act's", "Last Act||by|ADA LUND", "Last Act"],
 ])("a screenplay keeps its title page when it %s", (_, front, title) => {
   const lines = front.split("|").map((t) => ({ content: { t }, align: ":center" as const }));

@@ -233,7 +233,7 @@ test("a speech may begin with words in brackets, a page with a speech after a tr
   const cut = `${speech}\n\n${" ".repeat(60)}CUT TO:\f                      3.\n\n`;
   const file = readPrintedScreenplay(
     laidOutPages(
-      `${cut}${" ".repeat(35)}BOB\n${" ".repeat(25)}I do.\n\n               INT. HALL - DAY\n\n               THE CLOCKS\f               All of them strike.`,
+      `${cut}${" ".repeat(35)}BOB\n${" ".repeat(25)}I do.\n\n               INT. HALL - DAY\n\n               THE CLOCKS\f               All of them strike.\n\n               THE LAMP AND\f               the boat are gone.`,
     )!,
   );
   expect(shown(file.paragraphs).slice(3)).toEqual([
@@ -245,5 +245,6 @@ test("a speech may begin with words in brackets, a page with a speech after a tr
     "scene: INT. HALL - DAY",
     "action: THE CLOCKS",
     "action: All of them strike.",
+    "action: THE LAMP AND the boat are gone.",
   ]);
 });

@@ -242,10 +242,10 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     // Not every text file keeps the empty line above a name.
     const isNewSpeaker =
       last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, left);
-    // Nor the one below a heading. Overleaf nobody sees it.
+    // Nor the one below a heading. Overleaf nobody sees it, but a small letter goes on with a sentence.
     const isUnderHeading =
       last !== undefined &&
-      (last.kind === ":scene" || isOverleaf) &&
+      (last.kind === ":scene" || (isOverleaf && !/^\p{Ll}/u.test(text))) &&
       looksInCapitals(last.text) &&
       !looksInCapitals(text);
     const isDual = line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isCue(cell.text));

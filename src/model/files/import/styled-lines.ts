@@ -112,13 +112,14 @@ function titleLength(lines: readonly StyledLine[]): number {
   const isBelowCredit = (index: number) =>
     creditOf(textOf(front.slice(Math.max(0, index - 3), index).findLast(textOf)))?.[1] === "";
   const sentence = front.findIndex((line, index) => {
-    const text = textOf(line);
+    const [text, above] = [textOf(line), textOf(front[index - 1])];
     if (text.length > LONG) return true;
     // Below a name, but not that of the film or its writer, it is what somebody says. Or else it is longer than a name,
     // a date or an address.
     const isSpoken =
       !(hasCreditBelow && index === start + 1) &&
-      looksInCapitals(textOf(front[index - 1])) &&
+      looksInCapitals(above) &&
+      !creditOf(above) &&
       !creditOf(text) &&
       !isBelowCredit(index - 1);
     return ENDS.test(text) && (isSpoken || (!isInMiddle(line) && text.split(/\s+/).length > 4));
