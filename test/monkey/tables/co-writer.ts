@@ -177,8 +177,10 @@ export const deeds: readonly Deed[] = [
     // Not in the sentence itself.
     concerns: (scene) => (scene.before + scene.behind).length > 4 && !isDual(scene),
     act: async (hands, scene) => {
-      const { length } = await hands.textOf({ id: scene.line });
-      await hands.select(own(scene), scene.before.length > 2 ? 2 : length - 2);
+      const text = await hands.textOf({ id: scene.line });
+      // A third one may write at its end.
+      const last = Math.max(text.lastIndexOf(scene.behind.slice(-2)), 2);
+      await hands.select(own(scene), scene.before.length > 2 ? 2 : last);
       await hands.press("Enter");
     },
   },
