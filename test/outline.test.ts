@@ -108,6 +108,28 @@ describe("the outline of a screenplay", () => {
     await stored(draft).toContain("inbox: B!");
   });
 
+  test("a card that comes back under the pointer shows what is written in it then", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}?view=board`);
+    const { paragraphs, outline } = await writer.document(draft);
+    const [first = null, second = ""] = outline?.beats ?? [];
+    const beat = lookup(paragraphs, second)!;
+    const block = { path: beatsPath, "after-paragraph-id": first, paragraphs: [beat] };
+    await card(page, "B").hover(patient);
+    // The browser may see the pointer there before it sees the card.
+    for (let turn = 0; turn < 4; turn++) {
+      await writer.edit(draft, [":remove-paragraphs-after", block]);
+      await card(page, "B").waitFor({ state: "detached", ...patient });
+      await writer.edit(draft, [":insert-paragraphs-after", block]);
+      await card(page, "B").waitFor(patient);
+      const typed = { "paragraph-id": beat.id, field: ":title" as const };
+      await writer.edit(draft, [":change-content", { ...typed, change: [{ p: 1, i: "!" }] }]);
+      await card(page, "B!").waitFor(patient);
+      await writer.edit(draft, [":change-content", { ...typed, change: [{ p: 1, d: "!" }] }]);
+      await card(page, "B").waitFor(patient);
+    }
+  });
+
   test("a template is named and rearranged, and script, contents, treatment, arc and a co-writer follow", async () => {
     const draft = await writer.newDraft();
     const other = await Writer.signUp(product);
