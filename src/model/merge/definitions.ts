@@ -1,6 +1,6 @@
-// What the branch's writer has made for the whole document comes with the paragraphs that need it.
+// What a writer has made for the whole document comes with the paragraphs that need it.
 import { type Dict, entries, lookup, type Path, setIn, values } from "@model/data";
-import type { Document, Paragraph } from "@model/document/paragraph";
+import type { Document, HoldsDocument, Paragraph } from "@model/document/paragraph";
 import { partsOfKeptName } from "@model/document/screenplay/dual-dialogue";
 import type { Versions } from "./changes";
 
@@ -11,24 +11,33 @@ const definitions = {
     [...entries(translations)].some(([key, text]) => text?.t && partsOfKeptName(key)[1] === name),
 } as const;
 type Defined = keyof typeof definitions;
+type Given = HoldsDocument["document"];
 const defined = Object.keys(definitions) as Defined[];
 
 /** Those that only one document has, as paths of its fields. */
-function definedOnlyIn(own: Document, other: Document): readonly (readonly [Path, unknown])[] {
+function definedOnlyIn(own: Given, other: Given): readonly (readonly [Path, unknown])[] {
   return defined.flatMap((key) =>
-    [...entries(own[key] as Dict<string, unknown> | undefined)].flatMap(([name, value]) =>
-      lookup(other[key] as Dict<string, unknown> | undefined, name) === undefined
+    [...entries(own?.[key] as Dict<string, unknown> | undefined)].flatMap(([name, value]) =>
+      lookup(other?.[key] as Dict<string, unknown> | undefined, name) === undefined
         ? [[[`:${key}`, name], value] as const]
         : [],
     ),
   );
 }
 
-export function withDefinitions(document: Document, { main, branch }: Versions): Document {
-  const all = [...values(document.paragraphs)];
-  const isNeeded = ([[key, name]]: readonly [Path, unknown]) =>
-    all.some((paragraph) => definitions[String(key).slice(1) as Defined](paragraph, String(name)));
-  return definedOnlyIn(branch, main)
-    .filter(isNeeded)
-    .reduce((result, [path, value]) => setIn(result, path, value), document);
+/** What paragraphs from one document need in another that doesn't have it. */
+export function neededDefinitions(
+  own: Given,
+  other: Given,
+  paragraphs: readonly Paragraph[],
+): readonly (readonly [Path, unknown])[] {
+  return definedOnlyIn(own, other).filter(([[key, name]]) =>
+    paragraphs.some((paragraph) => definitions[String(key).slice(1) as Defined](paragraph, String(name))),
+  );
 }
+
+export const withDefinitions = (document: Document, { main, branch }: Versions): Document =>
+  neededDefinitions(branch, main, [...values(document.paragraphs)]).reduce(
+    (result, [path, value]) => setIn(result, path, value),
+    document,
+  );

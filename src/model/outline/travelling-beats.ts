@@ -9,6 +9,7 @@ import {
   orderParagraphs,
   type Paragraph,
 } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import { footnoteIds } from "@model/document/paragraph-text";
 import { type ParagraphId, stripProductionTaggingMarks } from "@model/document/rich-text";
 import { endOfSections, type HoldsOutline, insertOp, newHeading, type Operations } from "./beat-ops";
@@ -34,9 +35,13 @@ function lineToTravel(state: HoldsDocument, paragraph: Paragraph): Paragraph {
     "beat-id": link,
     ...kept
   } = paragraph;
+  const texts = richTextKeys(kept).flatMap((key) => {
+    const text = kept[key];
+    return text ? [[key, stripProductionTaggingMarks(text)] as const] : [];
+  });
   return {
     ...kept,
-    ...(kept.content && { content: stripProductionTaggingMarks(kept.content) }),
+    ...Object.fromEntries(texts),
     ...(beatHeadedBy(state, paragraph.id) && { "beat-id": link }),
   };
 }

@@ -1,6 +1,9 @@
 // A beat moves between two scripts in one transaction: the first step only checks, so no text is ever in neither.
 
+import { dict } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
+import { neededDefinitions } from "@model/merge/definitions";
 import { removeBeatsOps } from "@model/outline/beat-ops";
 import { isBeat } from "@model/outline/cards";
 import { subBeatIds, withBeatsInside } from "@model/outline/outline";
@@ -72,12 +75,13 @@ const move: Step = (service, connection, accountId, fields) => {
     const travelling = travellingBeats(from, leaving);
     if ([...travelling.beats, ...travelling.text].some(({ id }) => paragraphById(to, id)))
       throw refused("That episode already holds a copy of this beat. Nothing was moved.");
-    changeOutline(
-      service,
-      accountId,
-      target.draft.id,
-      arrivalOps(to, travelling, optionalId(fields, "target-beat-id")),
-    );
+    const needed = neededDefinitions(from.document, to.document, travelling.text);
+    // Safe: a field's path may name what the document defines.
+    const definitions = dict(needed.map(([path, value]) => [path as unknown as Field, value]));
+    changeOutline(service, accountId, target.draft.id, [
+      ...(needed.length > 0 ? ([[":set-fields", { to: definitions }]] as const) : []),
+      ...arrivalOps(to, travelling, optionalId(fields, "target-beat-id")),
+    ]);
     tellWriters(service, source.draft.id, {
       accountId,
       "paragraph-ids": travelling.text.map(({ id }) => id),

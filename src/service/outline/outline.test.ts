@@ -1,7 +1,14 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, dict, keys, lookup, type Path, setOf } from "@model/data";
+import { type Dict, dict, getIn, keys, lookup, newId, type Path, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import {
+  type Document,
+  mainOrder,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
 import type { OutlineToggle } from "@model/files/export-form";
 import type { DocumentOperation } from "@model/operations/types";
 import { beatsPath, listPath, setFieldOps } from "@model/outline/cards";
@@ -131,6 +138,24 @@ describe("a series", () => {
     // Safe: a version holds a document.
     const texts = versions.map(({ document }) => scriptOf({ document: document as Document }));
     expect(texts).toContain("C1 C2 A1 A2");
+  });
+
+  test("a translation goes along with the text that has it", async () => {
+    const { first, second, move } = await season();
+    const line = orderParagraphs(await head(first["draft-id"])).find(({ content }) => content?.t === "A2")!;
+    const german = { id: newId(), label: "German", "created-at": new Date() };
+    const field = [":translations", german.id] as const;
+    const typing = { "paragraph-id": line.id, field, change: [{ p: 0, i: "Regen" }] };
+    await edit(
+      first["draft-id"],
+      [":set-fields", { to: dict<Field, unknown>([[field, german]]) }],
+      [":change-content", typing],
+    );
+    ada.send(":drafts/move-episode-beat-in", move);
+    await ada.next(":backend/move-locked-beat-ins-done");
+    const { document } = await head(second["draft-id"]);
+    expect(lookup(document.translations, german.id)?.label).toBe("German");
+    expect(getIn(paragraphById({ document }, line.id), field)).toMatchObject({ t: "Regen" });
   });
 
   test("a beat takes a card along that begins an act in its text", async () => {
