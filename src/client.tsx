@@ -1,6 +1,7 @@
 // First, since the styles of the features are laid over these.
 import "@client/ui/styles";
 import "./first-screen";
+import { analyzerCommand } from "@client/analyzer/messages";
 import { log } from "@client/core/errors/log";
 import type { System } from "@client/core/loop/components";
 import { awaitFeatures, awaitLateCode } from "@client/core/start/late-features";
@@ -41,6 +42,7 @@ async function loadAfterFeatures(system: System): Promise<void> {
   await features?.loadEditorCode();
   await idleMoment();
   await loadLater(["late"], async () => {
+    system[":analyzer"].post(analyzerCommand(":analyzer/load-schedule-code", null));
     await import("./late");
     takeIn();
     performance.mark("late code");

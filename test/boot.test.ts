@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { startProduct } from "./browser";
 import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
 test.each([
@@ -175,6 +176,17 @@ describe("code that comes after the first screen", () => {
     await expect
       .poll(() => page.getByPlaceholder("Untitled").inputValue(), { timeout: 2000 })
       .toBe("The Tide");
+  });
+
+  test("is asked for until it comes while a schedule is open", async () => {
+    const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+    const { schedule } = await publishedSchedule(writer, [["INT. PIER - DAY", "MARA"]]);
+    const page = await writer.open("/img/logo.svg");
+    await page.route("**/derive-*", (route) => route.abort());
+    await page.goto(`/drafts/${schedule}`);
+    await sees(page, "has not loaded yet");
+    await page.unrouteAll();
+    await page.locator(".strip-row", { hasText: "Pier" }).waitFor(patient);
   });
 
   test("doesn't take anybody away from the view that they have gone to meanwhile", async () => {

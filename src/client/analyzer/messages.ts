@@ -45,6 +45,8 @@ export interface Commands {
   ":analyzer/update-doc-infos": { readonly "doc-infos": Dict<OrderPath, DocInfo> };
   ":analyzer/merge-to-document-state": { readonly "temp-scene-numbers?"?: boolean };
   ":analyzer/bible": { readonly bible?: { readonly document?: Document | null } | null };
+  /** The page has fetched the files of the code for schedules. */
+  ":analyzer/load-schedule-code": null;
   ":analyzer.search/start": TermOptions & { readonly id: string };
   ":analyzer.search/cancel": undefined;
   ":analyzer.notes/refs": object;

@@ -5,9 +5,16 @@ import type { Document } from "@model/document/paragraph";
 import { documentDifference } from "@model/operations/applying/rebuild-document";
 import type { Commands } from "../messages";
 import { OpenDraft } from "./open-draft";
+import { loadScheduleCode } from "./schedule-code";
 import { runSearch } from "./search-run";
 
 type Handlers = { readonly [Topic in keyof Commands]: (payload: Commands[Topic]) => void };
+
+const notLoaded = {
+  kind: ":error",
+  message: "Could not load the app. Please reload to continue.",
+  "text-key": "analyzer/not-loaded",
+} as const;
 
 /** Takes the client's commands one by one. Until a draft is loaded, those that need one do nothing. */
 export class Analyzer {
@@ -43,6 +50,11 @@ export class Analyzer {
       this.bible = bible?.document ?? undefined;
       this.draft?.notesLane.request();
     },
+    ":analyzer/load-schedule-code": () =>
+      void loadScheduleCode().then(
+        () => this.draft?.scheduleCodeCame(),
+        () => this.post(event(":notifications/show", notLoaded)),
+      ),
     ":analyzer.search/start": (request) => {
       this.cancelSearch?.();
       const { copy = {}, isComparison = false } = this.draft ?? {};

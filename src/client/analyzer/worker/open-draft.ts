@@ -20,7 +20,7 @@ import { Lane } from "./lane";
 import { calculateLayoutTweaks } from "./layout-tweak";
 import { NotesAnalysis } from "./notes-analysis";
 import { OrderAnalysis } from "./order-analysis";
-import { loadScheduleCode, scheduleCode } from "./schedule-code";
+import { scheduleCode } from "./schedule-code";
 import { editedParagraphId, rearrangedOrders } from "./touched-orders";
 
 const ORDER_PAUSE_MS = 256;
@@ -128,6 +128,11 @@ export class OpenDraft {
     this.notesLane.settle();
   }
 
+  /** A schedule may have been opened before its code was there. */
+  scheduleCodeCame(): void {
+    if (this.copy.document.schedule) this.scheduleLane.request();
+  }
+
   /** Tells the paragraph's lines at once. Typing within a line needs no new pages. */
   measure(id: ParagraphId, isTextOnly: boolean): void {
     const paragraph = paragraphById(this.copy, id);
@@ -212,10 +217,7 @@ export class OpenDraft {
 
   private runSchedule(): void {
     const code = scheduleCode();
-    if (!code) {
-      void loadScheduleCode().then(() => this.scheduleLane.request());
-      return;
-    }
+    if (!code) return;
     const post = (changes: ScheduleChanges, isInit: boolean) =>
       this.surroundings.post(event(":analyzer.schedule/result", { ...changes, "init?": isInit }));
     if (!this.schedule) {

@@ -4,7 +4,6 @@ import { decode, encode } from "@model/data";
 import { measureOthersWith } from "@model/document/lines/text-width";
 import { flavourId } from "@model/product/build";
 import { Analyzer } from "./analyzer";
-import { loadScheduleCodeAhead } from "./schedule-code";
 import { measureInSystemFonts } from "./system-fonts";
 
 /** What the analyzer needs of the thread that it runs on. */
@@ -55,5 +54,4 @@ export function startWorker(scope: WorkerScope): void {
       "font-face?": canMake(() => new FontFace("", "")),
     }),
   );
-  loadScheduleCodeAhead();
 }
