@@ -189,6 +189,20 @@ describe("code that comes after the first screen", () => {
     await page.locator(".strip-row", { hasText: "Pier" }).waitFor(patient);
   });
 
+  test("isn't needed to write while the pages wait for the analyzer", async () => {
+    const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+    const lines = Array.from({ length: 60 }, () => [":action", "Fog."] as const);
+    const draft = await writer.newDraft([[":action", "Low water"], ...lines]);
+    const page = await writer.open("/img/logo.svg");
+    await page.route("**/analyzer-*", (route) => route.abort());
+    await page.goto(`/drafts/${draft}`);
+    await sees(page, "has not loaded yet");
+    await typeAtEndOf(page, "Low water", " at dawn.");
+    await expect.poll(async () => (await writer.texts(draft))[0]).toEqual([":action", "Low water at dawn."]);
+    await page.unrouteAll();
+    await page.locator(".page-break:not(.is-first)").first().waitFor(patient);
+  });
+
   test("doesn't take anybody away from the view that they have gone to meanwhile", async () => {
     const writer = await Writer.signUp(await startProduct());
     const draft = await writer.newDraft();

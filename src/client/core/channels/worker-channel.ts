@@ -2,6 +2,7 @@ import { decode, encode, type Keyword } from "@model/data";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import { type AppEvent, event, receivedEvent } from "../loop/events";
+import { loadLater } from "../start/later-code";
 import { pageInputs } from "../start/page-inputs";
 
 /** A command for the analyzer, or what it answers: both travel as Transit JSON. */
@@ -41,33 +42,54 @@ declare module "../loop/effects" {
 
 type WorkerLike = Pick<Worker, "postMessage" | "onmessage" | "onmessageerror" | "onerror">;
 
-/** Messages keep their order in both directions; each answer is put as the event that it names. */
+/**
+ * Messages keep their order in both directions; each answer is put as the event that it names. A worker whose
+ * script is lost on the way starts once more when that can be had, and gets all that the first one was sent.
+ */
 export function openWorkerChannel(start: () => WorkerLike, put: (event: AppEvent) => void): WorkerChannel {
-  let worker: WorkerLike;
-  try {
-    worker = start();
-  } catch (error) {
-    // Writing goes on without pages, counts and search.
-    put(event(":analyzer/error", { message: String(error) }));
-    return { post: () => {} };
-  }
-  worker.onerror = (error) => {
-    error.preventDefault();
-    put(
-      event(":analyzer/error", {
-        // A script that can't be loaded has no message.
-        message: error.message ?? "worker--not-loaded",
-        filename: error.filename,
-        "line-number": error.lineno,
-        "column-number": error.colno,
-      }),
-    );
+  let worker: WorkerLike | undefined;
+  let unanswered: WorkerMessage[] | undefined = [];
+  let isSecond = false;
+  const open = () => {
+    try {
+      worker = start();
+    } catch (error) {
+      // Writing goes on without pages, counts and search.
+      unanswered = undefined;
+      put(event(":analyzer/error", { message: String(error) }));
+      return;
+    }
+    worker.onerror = (error) => {
+      error.preventDefault();
+      // A script that can't be loaded has no message.
+      if (error.message === undefined && !isSecond) {
+        isSecond = true;
+        void loadLater(["analyzer"], async () => open());
+        return;
+      }
+      put(
+        event(":analyzer/error", {
+          message: error.message ?? "worker--not-loaded",
+          filename: error.filename,
+          "line-number": error.lineno,
+          "column-number": error.colno,
+        }),
+      );
+    };
+    worker.onmessage = ({ data }) => {
+      unanswered = undefined;
+      const received = receivedEvent(decode(String(data)));
+      if (received) put(received);
+    };
+    for (const message of unanswered ?? []) worker.postMessage(encode(message));
   };
-  worker.onmessage = ({ data }) => {
-    const received = receivedEvent(decode(String(data)));
-    if (received) put(received);
+  open();
+  return {
+    post(message) {
+      unanswered?.push(message);
+      worker?.postMessage(encode(message));
+    },
   };
-  return { post: (message) => worker.postMessage(encode(message)) };
 }
 
 component(":analyzer", {
