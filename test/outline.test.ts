@@ -420,7 +420,9 @@ describe("the outline of a screenplay", () => {
   });
 
   test("a card that the board doesn't highlight stays open for its comment", async () => {
-    const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
+    // What the board highlights stays set for its writer.
+    const other = await Writer.signUp(product);
+    const page = await other.open(`/drafts/${await story(other)}?view=board`);
     await button(page, "Highlight beats assigned to me").click(patient);
     await page.getByTitle("Add beat", { exact: true }).first().click(patient);
     await page.keyboard.type("Rain");
