@@ -35,8 +35,12 @@ function desktop(...args: readonly string[]): ChildProcess {
   return spawn("npm", command, { cwd: root, env: screen!.environment, stdio: "inherit", detached: true });
 }
 
+/** The process may have ended before anybody asks. */
 const ended = (process: ChildProcess) =>
-  new Promise<number | null>((resolve) => process.once("exit", (code) => resolve(code)));
+  new Promise<number | null>((resolve) => {
+    if (process.exitCode !== null) resolve(process.exitCode);
+    else process.once("exit", resolve);
+  });
 
 /** Waits for the service that the application has started. */
 async function service(): Promise<Product> {
@@ -143,7 +147,7 @@ test.skipIf(!hasScreen)(
     await click(620, 400);
     await type("The last words");
     await press("alt+F4");
-    await expect.poll(async () => (await titles()).trim().split("\n").length, patience).toBe(1);
+    await expect.poll(titles, patience).toMatch(/^.+\n$/);
     await press("alt+F4");
     expect(await ended(application)).toBe(0);
     const backups = filesIn(join(home, "data"), "snapshot");
