@@ -15,11 +15,14 @@ import { uploadUrl } from "@client/ui/asset-url";
 import { encode, lookup } from "@model/data";
 import { speltParagraphs } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
-import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { finishedText, withCitations, withNumbers } from "@model/files/finished-text";
 import { FOOTNOTE_MARKER } from "@model/files/inline-writer";
 import { documentToMarkdown, paragraphsToMarkdown } from "@model/files/markdown-writer";
+import { wholeLines } from "./belongings";
+import { checkedParagraphs } from "./checked-paragraphs";
+import { type Copied, keepCopied } from "./copied";
 import { footnoteContents } from "./footnotes";
 import { paragraphsToHtml } from "./html-writer";
 import { withQuotedWords } from "./quotations";
@@ -39,11 +42,8 @@ export type Contents = Readonly<Record<string, string>>;
 
 declare module "@client/core/state/state" {
   interface EditState {
-    /** What was last copied in this draft; a paste of the same text means these paragraphs. */
-    readonly clipboard?: {
-      readonly text?: string;
-      readonly paragraphs?: readonly Paragraph[];
-      readonly "order-path"?: OrderPath;
+    /** What was last copied; a paste of the same text means these paragraphs. */
+    readonly clipboard?: Partial<Copied> & {
       /** They were cut, and wait to be pasted. */
       readonly "cut?"?: boolean;
       /** How many steps could be undone before. */
@@ -99,10 +99,14 @@ function styledText(state: State, paragraphs: readonly Paragraph[]): string {
   });
 }
 
+/** Any page can read what is pasted there, so it holds no more than is taken from any page. */
+const shownParagraphs = (state: State, paragraphs: readonly Paragraph[]) =>
+  checkedParagraphs(state, paragraphs).map((each, index) => ({ ...each, id: paragraphs[index]!.id }));
+
 export const clipboardContents = (state: State, paragraphs: readonly Paragraph[]): Contents => ({
   "text/plain": plainText(state, paragraphs),
   "text/html": styledText(state, paragraphs),
-  [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs }),
+  [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs: shownParagraphs(state, paragraphs) }),
   ...footnoteContents(state, paragraphs),
 });
 
@@ -143,13 +147,20 @@ handle(":clipboard/copy-paragraphs", ({ state }, payload = {}) => {
   const { paragraphs = copiedParagraphs(state), "full-paragraph-id": wholeId } = payload;
   if (paragraphs.length === 0 || isCopyingDisabled(state)) return;
   const cuts = Boolean(payload["cut?"]) && !isProductionModeOpen(state) && !state.edit?.["readonly?"];
+  const copied: Copied = {
+    topic: state.topic ?? null,
+    text: plainText(state, paragraphs),
+    paragraphs,
+    "order-path": currentOrder(state),
+    whole: wholeLines(state, paragraphs),
+    translations: state.document?.translations,
+  };
   return mergeEffects(
+    keepCopied(state, copied),
     {
       "apply-ops": [
         setAt([":edit", ":clipboard"], {
-          text: plainText(state, paragraphs),
-          paragraphs,
-          "order-path": currentOrder(state),
+          ...copied,
           "cut?": cuts,
           "after-steps": state.edit?.history?.undos?.length ?? 0,
         }),

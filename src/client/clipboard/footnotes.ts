@@ -166,11 +166,12 @@ export function missingFootnoteOps(state: State, path: OrderPath, given: unknown
   });
 }
 
-// Undoing the paste takes them away again.
+/** Undoing the paste takes away what it has brought. */
+export const joiningNext = setAt([":edit", ":history", ":joins-next?"], true);
+
 handle(":clipboard/bring-footnotes", ({ state }, { footnotes, "order-path": path }) => {
   const operations = missingFootnoteOps(state, path, footnotes);
-  const joining = setAt([":edit", ":history", ":joins-next?"], true);
-  return { "document-ops": operations, "apply-ops": operations.length > 0 ? [joining] : [] };
+  return { "document-ops": operations, "apply-ops": operations.length > 0 ? [joiningNext] : [] };
 });
 
 export const bringFootnotes = (footnotes: unknown, path: OrderPath) =>

@@ -13,6 +13,7 @@ import { partedAgain } from "@client/editing/paragraphs/parting";
 import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events";
 import { replacing, runsBeside } from "@client/selection/replaced-lines";
 import { caretAfterEdit } from "@client/selection/span";
+import { alternatesOps } from "@model/alternates/alternates";
 import { equal, getIn, type Keyword } from "@model/data";
 import { takesPictures } from "@model/document/containers";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -31,15 +32,18 @@ import { withSpokenDashes } from "@model/files/import/spoken-dashes";
 import { withoutWrapping } from "@model/files/import/wrapped-lines";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 import { footnotesIn } from "@model/notes/footnotes";
-import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { patch } from "@model/operations/pairs/restored-pairs";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import { movingTo } from "@model/operations/undoing/undo";
+import { withBelongings } from "./belongings";
 import { checkedParagraphs } from "./checked-paragraphs";
+import { type Copied, isOfCopied, recalling } from "./copied";
 import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
 import {
+  joiningNext,
   markdownFootnotes,
   missingFootnoteOps,
   newFootnoteIds,
@@ -67,6 +71,8 @@ declare module "@client/core/loop/events" {
       readonly "order-path"?: OrderPath;
       readonly selection?: { readonly offset: number; readonly length: number };
       readonly "document-paste?"?: boolean;
+      /** Other windows' copies have been looked through for it. */
+      readonly "recalled?"?: boolean;
       /** The paragraphs are back from storing their pictures. */
       readonly "uploaded?"?: boolean;
     };
@@ -82,21 +88,6 @@ declare module "@client/core/loop/events" {
 }
 
 type Paste = Events[":paste"];
-
-/** The recorded paragraphs, when the paste is of those. Systems change line ends, and some drop the last. */
-function recordedParagraphs(
-  state: State,
-  { paragraphs, topic, text }: Paste,
-): readonly Paragraph[] | undefined {
-  const record = state.edit?.clipboard;
-  const ids = (of: readonly unknown[] = []) => of.map((paragraph) => getIn(paragraph, [":id"]));
-  const bare = (of = "") => of.replace(/\r\n/g, "\n").replace(/\n$/, "");
-  const isSameText = bare(text) === bare(record?.text);
-  const isSame = paragraphs
-    ? equal(topic, state.topic) && equal(ids(paragraphs), ids(record?.paragraphs))
-    : isSameText && text !== undefined;
-  return isSame ? record?.paragraphs : undefined;
-}
 
 /** A kind that the place doesn't offer becomes its plain one; texts side by side then follow each other. */
 function fitted(
@@ -149,6 +140,10 @@ function foreignParagraphs(
   const read = fromHtml.length > 0 ? fromHtml : markdownToParagraphs(lines, plain);
   return withFootnotes ? markdownFootnotes(read) : read;
 }
+
+/** What the paste is of, when a window of this browser has copied that. */
+const recordOf = ({ edit }: State, paste: Paste): Copied | undefined =>
+  !paste["uploaded?"] && isOfCopied(edit?.clipboard, paste) ? edit?.clipboard : undefined;
 
 function newParagraphs(state: State, given: readonly unknown[], recorded?: readonly Paragraph[]) {
   const author = state["current-account"]?.id;
@@ -277,11 +272,12 @@ function refusedPlace(path: OrderPath): string | undefined {
 function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const { state } = context;
   const { "order-path": path = currentOrder(state), "document-paste?": isOverSelection, text = "" } = paste;
-  const recorded = paste["uploaded?"] ? undefined : recordedParagraphs(state, paste);
+  const record = recordOf(state, paste);
+  const recorded = record && equal(record.topic, state.topic) ? record.paragraphs : undefined;
   const plain = defaultKind(state, path);
   const isLine =
     !text.trim().includes("\n") && !(plain === ":general" && takesPictures(path) && hasPicture(paste.html));
-  if (isOverSelection && !recorded && !paste.paragraphs && isLine) {
+  if (isOverSelection && !record && !paste.paragraphs && isLine) {
     const typed = text.replace(/[\r\n]/g, "");
     if (typed === "") return undefined;
     return {
@@ -293,7 +289,7 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     const message = context.text("paste/refused", "Cannot paste paragraphs into %1", [refused]);
     return { dispatch: [event(":notifications/show", { "flash?": true, message })] };
   }
-  const own = recorded ?? paste.paragraphs;
+  const own = record?.paragraphs ?? paste.paragraphs;
   const foreign = own ? [] : foreignParagraphs(paste, plain, takesFootnotes(state, path));
   const offered = kindsOffered(state, path);
   const isSameOrder = equal(path, state.edit?.clipboard?.["order-path"]);
@@ -320,8 +316,9 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
           : newParagraphs(withFootnotes, copied!.slice(index, index + 1), [each]),
       )
     : newParagraphs(withFootnotes, copied ?? foreign.filter(({ kind }) => kind !== ":footnote"));
+  const whole = withBelongings(withFootnotes, record, given, recorded && draftMarks);
   // What stood in the script can stand there again, whatever its kind.
-  const fitting = given.flatMap((each) =>
+  const fitting = whole.paragraphs.flatMap((each) =>
     each.kind === ":citation" || (isSameOrder && moved.has(each.id)) || (returning && offered.has(each.kind))
       ? [each]
       : fitted(each, offered, plain),
@@ -337,25 +334,40 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     ? { paragraphs: fitting, before: [], after: [] }
     : placeQuotations(state, path, fitting, { plain, takesBlocks: !isOverSelection });
   const paragraphs = placed.paragraphs.length > 0 ? placed.paragraphs : [newParagraph(plain)];
-  const brought = { "document-ops": [...footnoteOps, ...before] };
+  const brought = { "document-ops": [...whole.definitions, ...footnoteOps, ...before] };
   if (!isOverSelection) {
     const pasted = intoField(context, paste, { path, paragraphs, isMove, returning, recorded });
-    return mergeEffects(brought, pasted, { "document-ops": pasted?.["document-ops"] ? after : [] });
+    const there = opsParagraphIds(pasted?.["document-ops"] || []);
+    const versions = alternatesOps(
+      paragraphs.filter(({ id }) => there.has(id)),
+      whole.alternates,
+    );
+    return mergeEffects(brought, pasted, {
+      "document-ops": pasted?.["document-ops"] ? [...after, ...versions] : [],
+    });
   }
   if (!paste.selection)
     return {
       ...brought,
-      "dispatch-after": [event(":selection/delete", { direction: ":down", replacement: paragraphs })],
+      "apply-ops": brought["document-ops"].length > 0 ? [joiningNext] : [],
+      "dispatch-after": [
+        event(":selection/delete", {
+          direction: ":down",
+          replacement: paragraphs,
+          alternates: whole.alternates,
+        }),
+      ],
     };
   const params = { "document-paste?": isOverSelection, selection: paste.selection };
   return { "error-tracker": { "error-msg": "paste--inconsistent", severity: "warning", params } };
 }
 
-handle(":paste", (context, paste) =>
-  context.state.topic?.[0] === ":drafts" && !isProductionModeOpen(context.state)
-    ? mergeEffects(pasting(context, paste), { "dispatch-after": [event(":clipboard/reset-cut")] })
-    : undefined,
-);
+handle(":paste", (context, paste) => {
+  const { state } = context;
+  if (state.topic?.[0] !== ":drafts" || isProductionModeOpen(state)) return;
+  if (!paste["recalled?"] && !paste["uploaded?"] && !recordOf(state, paste)) return recalling(paste);
+  return mergeEffects(pasting(context, paste), { "dispatch-after": [event(":clipboard/reset-cut")] });
+});
 
 handle(":clipboard/end-step", ({ state }) => ({ "apply-ops": endStepOps(state) }));
 

@@ -19,6 +19,7 @@ import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretOffset } from "@client/editing/state";
 import type { SelectedPart } from "@client/richtext/selected-paragraphs";
+import { alternatesOps } from "@model/alternates/alternates";
 import { equal, getIn, type Keyword, lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
@@ -170,6 +171,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
     ...deletionOps(last),
     ...deletionOps(first),
     ...replacingOps,
+    ...alternatesOps(lines, asked.alternates),
     ...(join ?? []),
     ...typingOps(caret, typed, kind),
     // Paragraphs that were cut bring their beats back.

@@ -1,5 +1,6 @@
 import type { Point, SelectionUnit, TextPlace, Vertical } from "@client/editing/state";
 import type { Direction } from "@client/richtext/editor/caret-moves";
+import type { Alternates } from "@model/alternates/alternates";
 import type { Keyword } from "@model/data";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -72,6 +73,8 @@ declare module "@client/core/loop/events" {
       /** Of the paragraph from which the typed text was copied. */
       readonly kind?: Keyword;
       readonly replacement?: readonly Paragraph[];
+      /** Of the replacement. */
+      readonly alternates?: Alternates | undefined;
       readonly "stash?"?: boolean;
       readonly "ask-title?"?: boolean;
     };

@@ -1,6 +1,7 @@
 import type { Dict, Keyword } from "@model/data";
-import type { OrderPath } from "@model/document/paragraph";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
+import { insertOp, type Operations } from "@model/outline/beat-ops";
 
 /** A run of rewrites of one paragraph by the assistant. */
 export type EditSession = {
@@ -26,6 +27,16 @@ export const alternatesOrder = (id: ParagraphId, sessionId?: string | null): Ord
   id,
   sessionId ? ":session-alts" : ":alts",
 ];
+
+/** By the line that they are of. */
+export type Alternates = ReadonlyMap<ParagraphId, readonly Paragraph[]>;
+
+/** Gives new lines their alternates. */
+export const alternatesOps = (lines: readonly Paragraph[], alternates: Alternates | undefined): Operations =>
+  lines.flatMap(({ id }) => {
+    const own = alternates?.get(id) ?? [];
+    return own.length > 0 ? [insertOp(alternatesOrder(id), null, own)] : [];
+  });
 
 type AltInstruction = {
   readonly id: Keyword;

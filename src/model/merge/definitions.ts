@@ -1,6 +1,6 @@
 // What a writer has made for the whole document comes with the paragraphs that need it.
 import { type Dict, entries, lookup, type Path, setIn, values } from "@model/data";
-import type { Document, HoldsDocument, Paragraph } from "@model/document/paragraph";
+import type { Document, Paragraph } from "@model/document/paragraph";
 import { partsOfKeptName } from "@model/document/screenplay/dual-dialogue";
 import type { Versions } from "./changes";
 
@@ -11,7 +11,7 @@ const definitions = {
     [...entries(translations)].some(([key, text]) => text?.t && partsOfKeptName(key)[1] === name),
 } as const;
 type Defined = keyof typeof definitions;
-type Given = HoldsDocument["document"];
+type Given = Partial<Document> | null | undefined;
 const defined = Object.keys(definitions) as Defined[];
 
 /** Those that only one document has, as paths of its fields. */

@@ -1,0 +1,167 @@
+// What belongs to a line goes with it to whichever window it is pasted in, and to no other program.
+
+import { event } from "@client/core/loop/events";
+import type { AccountId } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
+import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
+import { testSystem } from "@client/core/test-system";
+import "@client/core/records/remote-data";
+import "@client/editing/focus/focus-events";
+import "@client/editing/paragraphs/operation-events";
+import "@client/selection/delete-selection";
+import "@client/selection/select-events";
+import "@client/sync/undo";
+import "@client/ui/interface-state";
+import { decode, dict, dictById, getIn, isRecord, lookup } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { describe, expect, test } from "vitest";
+import { type Contents, OWN_TYPE } from "./copy";
+import "./paste";
+
+const language = { id: "french", label: "French" };
+
+function script(app: string): Document {
+  const versions = [newParagraph(":general", { content: { t: "Waves crash." }, "alt?": true })];
+  const kind = app === "plumetta" ? ":heading-1" : ":scene";
+  const beat = newParagraph(":outline/beat");
+  const heading = newParagraph(kind, {
+    content: { t: "INT. BOAT" },
+    "beat-id": beat.id,
+    "scene-number": { base: 7 },
+  });
+  const plain = app === "plumetta" ? ":general" : ":action";
+  const line = newParagraph(plain, {
+    content: { t: "Waves roll.", ms: [{ start: 0, end: 5, marks: { "production-tagging": "sea" } }] },
+    alts: versions.map(({ id }) => id),
+    translations: dict([[language.id, { t: "Des vagues." }]]),
+  });
+  const lines = [
+    newParagraph(plain, { content: { t: "Top." } }),
+    { ...heading, synopsis: "At sea" },
+    line,
+    newParagraph(plain, { content: { t: "End." } }),
+  ];
+  return {
+    paragraphs: dictById<Paragraph>([...lines, ...versions, beat]),
+    "paragraph-order": lines.map(({ id }) => id),
+    outline: { beats: [beat.id] },
+    translations: dict([[language.id, language]]),
+  };
+}
+
+function browser(app: string) {
+  const storage = openLocalStorage(memoryStore(), memoryStore());
+  return (draft: string, document: Document | null | undefined, account = "ada") => {
+    const state = {
+      document,
+      topic: [":drafts", draft],
+      "env-info": { app },
+      "current-account": { id: account as AccountId },
+    } as State;
+    return testSystem({
+      state,
+      run: ["storage", "storage/show"],
+      given: { ":editor.system/storage": storage },
+    });
+  };
+}
+
+type Window = ReturnType<ReturnType<typeof browser>>;
+
+/** The two lines in the middle. */
+function select(window: Window): void {
+  const [, heading, line] = orderParagraphs(window.state);
+  const place = { "order-path": mainOrder };
+  window.dispatch(event(":selection/start", { ...place, "anchor-id": heading!.id, offset: 0 }));
+  window.dispatch(
+    event(":selection/extend", { ...place, "focus-id": line!.id, offset: line!.content!.t.length }),
+  );
+  window.dispatch(event(":selection/end"));
+}
+
+/** Gives what is on the system's clipboard then. */
+function take(window: Window, cuts: boolean): Contents {
+  select(window);
+  window.dispatch(event(":clipboard/copy-paragraphs", { "cut?": cuts, "system-clipboard?": true }));
+  return window.effects.findLast(([key]) => key === "write-clipboard")![1] as Contents;
+}
+
+function pasted(contents: Contents, isPlain = false) {
+  const own = isPlain ? {} : decode(contents[OWN_TYPE]!);
+  return { ...(isRecord(own) && own), text: contents["text/plain"]! };
+}
+
+function put(window: Window, contents: Contents, isPlain = false): void {
+  const end = orderParagraphs(window.state).at(-1)!;
+  const place = { "paragraph-id": end.id, "order-path": mainOrder, selection: { offset: 0, length: 0 } };
+  window.dispatch(event(":paste", { ...pasted(contents, isPlain), ...place }));
+}
+
+/** Without what only this draft can have. */
+const carried = ({ document }: State) =>
+  orderParagraphs({ document }).map((line) => {
+    const alternates = orderParagraphs({ document }, null, line.alts ?? []);
+    const french = lookup(line.translations, language.id)?.t;
+    return [
+      line.content?.t,
+      french,
+      getIn(line, [":synopsis"]),
+      ...alternates.map(({ content }) => content?.t),
+    ];
+  });
+
+const TOP = ["Top.", undefined, undefined];
+const SCENE = [
+  ["INT. BOAT", undefined, "At sea"],
+  ["Waves roll.", "Des vagues.", undefined, "Waves crash."],
+];
+const END = ["End.", undefined, undefined];
+
+describe.each(["kestranepro", "plumetta"])("in %s", (app) => {
+  test.each([false, true])("cut lines come back whole in another window; as plain text: %s", (isPlain) => {
+    const open = browser(app);
+    const document = script(app);
+    const first = open("draft", document);
+    const contents = take(first, true);
+    const second = open("draft", first.state.document);
+    put(second, contents, isPlain);
+    expect(orderParagraphs(second.state)).toMatchObject(orderParagraphs({ document }));
+    expect(carried(second.state)).toEqual([TOP, ...SCENE, END]);
+  });
+
+  test.each(["at a caret", "over a selection"])("another draft takes what it can %s", (place) => {
+    const open = browser(app);
+    const contents = take(open("draft", script(app)), true);
+    const lines = ["Top.", "One.", "Two.", "End."].map((t) => newParagraph(":general", { content: { t } }));
+    const document = { paragraphs: dictById(lines), "paragraph-order": lines.map(({ id }) => id) };
+    const other = open("other", document);
+    if (place === "at a caret") put(other, contents);
+    else {
+      select(other);
+      other.dispatch(event(":paste", { ...pasted(contents), "document-paste?": true }));
+    }
+    const rest = place === "at a caret" ? ["One.", "Two."].map((t) => [t, undefined, undefined]) : [];
+    expect(carried(other.state)).toEqual([TOP, ...rest, ...SCENE, END]);
+    expect(other.state.document?.translations).toEqual(dict([[language.id, language]]));
+    expect(new Set(orderParagraphs(other.state).map((line) => line["beat-id"] ?? null))).toEqual(
+      new Set([null]),
+    );
+    other.dispatch(event(":undo"));
+    expect(orderParagraphs(other.state)).toEqual(lines);
+    expect(other.state.edit?.history?.undos).toEqual([]);
+  });
+});
+
+test("other programs and accounts get no more than one sees", () => {
+  const open = browser("kestranepro");
+  const contents = take(open("draft", script("kestranepro")), false);
+  expect(JSON.stringify(contents)).not.toMatch(/vagues|crash|At sea|sea"/);
+  const other = open("other", { ...script("kestranepro"), translations: dict([]) }, "bob");
+  put(other, contents);
+  expect(carried(other.state).slice(3)).toEqual([
+    ["INT. BOAT", undefined, undefined],
+    ["Waves roll.", undefined, undefined],
+    END,
+  ]);
+});
