@@ -15,6 +15,7 @@ import { uploadUrl } from "@client/ui/asset-url";
 import { encode, lookup } from "@model/data";
 import { speltParagraphs } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
+import { withoutPageCuts } from "@model/document/page-cuts";
 import { mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { finishedText, withCitations, withNumbers } from "@model/files/finished-text";
@@ -82,13 +83,13 @@ const notesOf = (state: State, paragraphs: readonly Paragraph[]) =>
 function plainText(state: State, paragraphs: readonly Paragraph[]): string {
   const options = { document: state.document, "image-folder": imageFolder(state), "skip-references?": true };
   if (notesOf(state, paragraphs).length > 0) return documentToMarkdown(options, paragraphs);
-  const text = paragraphsToMarkdown(options, paragraphs);
+  const text = paragraphsToMarkdown(options, withoutPageCuts(paragraphs));
   return `${text.replace(/^\n+/, "").replaceAll(FOOTNOTE_MARKER, "")}\n`;
 }
 
 function styledText(state: State, paragraphs: readonly Paragraph[]): string {
   const text = withNumbers({
-    paragraphs: withCitations(state, speltParagraphs(state, paragraphs)),
+    paragraphs: withCitations(state, speltParagraphs(state, withoutPageCuts(paragraphs))),
     notes: notesOf(state, paragraphs),
   });
   const notes = text.notes.map((content) => newParagraph(":general", { content }));

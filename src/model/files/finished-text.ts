@@ -6,6 +6,7 @@ import {
   citationReference,
   footnoteCitation,
 } from "@model/document/citations/citations";
+import { withoutPageCuts } from "@model/document/page-cuts";
 import { childOrder, type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
 import {
@@ -88,7 +89,7 @@ export function finishedText(
   translationId?: string | null,
 ): FinishedText {
   const state = inTranslation(given, translationId);
-  const own = paragraphs.map((each) => asQuote(state, translated(each, translationId)));
+  const own = withoutPageCuts(paragraphs.map((each) => asQuote(state, translated(each, translationId))));
   const text = withShownNames(state, own);
   const footnotes = orderParagraphs(state, null, footnoteIds(text));
   const cites = ({ id }: Paragraph) => footnoteCitation(state, id, citationStyle(state)) !== undefined;

@@ -1,8 +1,9 @@
-import { dict, lookup, values } from "@model/data";
+import { dict, entries, lookup, values } from "@model/data";
 import { pageBreaks, pageEntriesOf } from "@model/document/analysis/analysis-readers";
 import { effectiveFormat, type HoldsFormat, paragraphFormat } from "@model/document/document-format";
-import type { PageEntry } from "@model/document/lines/paginate-paragraph";
+import { type PageEntry, splitSentences } from "@model/document/lines/paginate-paragraph";
 import { splitWords } from "@model/document/lines/wrap-lines";
+import { gapOfCut, partsOfParagraphs } from "@model/document/page-cuts";
 import {
   type HoldsDocument,
   mainOrder,
@@ -11,10 +12,12 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
-import type { Field, ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, type Field, type ParagraphId, splitRichText } from "@model/document/rich-text";
+import { translationField } from "@model/modes/translations";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { joinOps, splitLockedParagraphs } from "@model/operations/making/paragraph-ops";
+import { transferSteps } from "@model/operations/making/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { printAnalysis } from "./print-analysis";
 import { changeFields } from "./set-fields";
@@ -53,6 +56,36 @@ function canBeCut(state: HoldsFormat, id: ParagraphId, breaks: readonly PageEntr
   return !hasColumns || !breaks[0]?.offset;
 }
 
+/** Where the pieces of a text meet. */
+function seamsOf(pieces: readonly string[]): readonly number[] {
+  let end = 0;
+  return pieces.slice(0, -1).map(({ length }) => (end += length));
+}
+
+/** Of a paragraph that is cut a translation goes overleaf, too: from the sentence, or else the word, that is as far on. */
+function translationOps({ id, content, translations }: Paragraph, overleaf: Paragraph): Operations {
+  const stays = 1 - (overleaf.content?.t.length ?? 0) / (content?.t.length ?? 1);
+  return Array.from(entries(translations)).flatMap(([name, text]): Operations => {
+    const { t } = text ?? emptyRichText;
+    const distance = (at: number) => Math.abs(at - stays * t.length);
+    const sentences = seamsOf(splitSentences(t));
+    const [at] = (sentences.length > 0 ? sentences : seamsOf(splitWords(t))).toSorted(
+      (a, b) => distance(a) - distance(b),
+    );
+    if (!text || !at) return [];
+    const place = (paragraph: ParagraphId, p: number) => ({
+      "paragraph-id": paragraph,
+      field: translationField(name),
+      p,
+    });
+    return transferSteps({
+      text: splitRichText(text, at)[1],
+      from: place(id, at),
+      to: place(overleaf.id, 0),
+    });
+  });
+}
+
 /** Writes on every paragraph the page that it begins on, after cutting those that run over a break. */
 export function lockPages(given: HoldsFormat): Locking {
   const level = lockLevel(given);
@@ -79,8 +112,11 @@ export function lockPages(given: HoldsFormat): Locking {
     page = entry?.["page*"] ?? page;
     return changeFields(paragraph, { "locked-page": begins });
   });
-  const cuts = splits.map(
-    ([kind, params]): DocumentOperation => [kind, { ...params, "skip-changemarks?": true }],
+  const cuts = splits.flatMap(
+    ([kind, params]): Operations => [
+      [kind, { ...params, "skip-changemarks?": true }],
+      ...translationOps(paragraphById(state, params["paragraph-id"])!, params.paragraph),
+    ],
   );
   return {
     status: ":locked",
@@ -89,29 +125,29 @@ export function lockPages(given: HoldsFormat): Locking {
   };
 }
 
-/** A space behind the text, if it would run into the other: the one at which it was cut may have been deleted since. */
-function spaceOps({ id, content }: Paragraph, { content: next }: Paragraph): Operations {
-  const [first = "", second = ""] = [content?.t, next?.t];
-  const isParted =
-    /\s$/.test(first) ||
-    splitWords(first + second).length === splitWords(first).length + splitWords(second).length;
-  return isParted ? [] : [[":change-content", { "paragraph-id": id, change: [{ p: first.length, i: " " }] }]];
+function spaceOps({ id, content }: Paragraph, next: Paragraph): Operations {
+  const gap = gapOfCut(content, next.content);
+  const change = [{ p: content?.t.length ?? 0, i: gap }];
+  return gap ? [[":change-content", { "paragraph-id": id, change }]] : [];
 }
 
-/** Joins again what locking has cut, as long as the parts follow each other. The last ones first: they may be parts of parts. */
+/** Joins again what locking has cut, as long as the parts follow each other. */
 function joinCutOps(state: HoldsDocument): Operations {
-  const lines = orderParagraphs(state);
   let current = state;
-  return lines.toReversed().flatMap((part, index) => {
-    const above = lines[lines.length - index - 2];
-    if (!above || part["lock-split-from"] !== above.id || part.kind !== above.kind) return [];
-    const second = paragraphById(current, part.id)!;
-    const spacing = spaceOps(above, second);
-    current = applyDocumentOperations(current, spacing);
-    const joining = joinOps(current, mainOrder, paragraphById(current, above.id)!, second);
-    current = applyDocumentOperations(current, joining);
-    return [...spacing, ...joining];
-  });
+  return partsOfParagraphs(orderParagraphs(state)).flatMap((parts) =>
+    parts
+      .slice(1)
+      .toReversed()
+      .flatMap((part, index) => {
+        const above = parts[parts.length - index - 2]!;
+        const second = paragraphById(current, part.id)!;
+        const spacing = spaceOps(above, second);
+        current = applyDocumentOperations(current, spacing);
+        const joining = joinOps(current, mainOrder, paragraphById(current, above.id)!, second);
+        current = applyDocumentOperations(current, joining);
+        return [...spacing, ...joining];
+      }),
+  );
 }
 
 /** Also in notes and the stash. */

@@ -1,4 +1,4 @@
-import { dictById, newId } from "@model/data";
+import { dict, dictById, lookup, newId } from "@model/data";
 import { pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import { makeScript } from "@model/document/fixtures/make-script";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -11,6 +11,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { plainTextFile } from "@model/files/draft-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
@@ -452,6 +453,33 @@ test("locking a feature moves nothing to another page, and more text makes lette
   const again = locked(longer);
   expect(pageLabels(again)).toEqual(labels);
   expect(pageLabels(after(again, unlockPagesOps(again))).filter((label) => label.includes("."))).toEqual([]);
+});
+
+test("what locking has cut, and cut again, is one paragraph in files and once unlocked, with its translation", () => {
+  const sentences = (word: string) => Array.from({ length: 40 }, (_, k) => `${word} number ${k}.`).join(" ");
+  const [waves, gulls, vagues] = ["Wave", "Gull", "Vague"].map(sentences) as [string, string, string];
+  const long = { ...action(waves), translations: dict([["fr", { t: vagues }]]) };
+  const loose = scriptOf(...Array.from({ length: 24 }, () => action("Rain.")), long, action("Sun."));
+  const textsOf = (held: Held) =>
+    orderParagraphs(held)
+      .slice(24)
+      .map(({ content, translations }) => [content?.t, lookup(translations, "fr")?.t]);
+  const state = locked(loose);
+  const [[, first = ""] = [], [, overleaf = ""] = []] = textsOf(state);
+  expect([first, overleaf]).toEqual([expect.stringMatching(/\. $/), expect.stringMatching(/^Vague .*39\.$/)]);
+  expect(first + overleaf).toBe(vagues);
+
+  const change = [{ p: 0, i: `${gulls} ` }];
+  const twice = locked(after(state, [[":change-content", { "paragraph-id": long.id, change }]]));
+  expect(textsOf(twice)).toHaveLength(4);
+  expect(plainTextFile(twice, orderParagraphs(twice)).split("\n\n").slice(24)).toEqual([
+    `${gulls} ${waves}`,
+    "Sun.",
+  ]);
+  expect(textsOf(after(twice, unlockPagesOps(twice)))).toEqual([
+    [`${gulls} ${waves}`, vagues],
+    ["Sun.", undefined],
+  ]);
 });
 
 test("what locking cuts stays on its page, though nothing of its kind may end one", () => {

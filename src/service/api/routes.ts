@@ -1,5 +1,6 @@
 // What a project's key opens: the snapshots of its scripts' main drafts, read-only and in JSON.
 import { nameOf } from "@model/data";
+import { withoutPageCuts } from "@model/document/page-cuts";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { Snapshot } from "@service/drafts/records";
 import { bearerOf, jsonAnswer, unknownBearer } from "@service/requests/answers";
@@ -74,5 +75,8 @@ serveApi("/scripts/:script/snapshots/:snapshot", (request, scripts) => {
   const snapshot = namedSnapshots(request, scripts)?.find(({ id }) => id === request.named["snapshot"]);
   if (!snapshot) return undefined;
   const document = request.documents.at(snapshot["draft-id"], snapshot["change-id"]);
-  return { ...snapshotJson(snapshot), paragraphs: orderParagraphs({ document }).map(paragraphJson) };
+  return {
+    ...snapshotJson(snapshot),
+    paragraphs: withoutPageCuts(orderParagraphs({ document })).map(paragraphJson),
+  };
 });

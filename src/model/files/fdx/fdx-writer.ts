@@ -7,6 +7,7 @@ import {
 } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
 import { speltDocument } from "@model/document/letter-case";
+import { withoutPageCuts } from "@model/document/page-cuts";
 import {
   childOrder,
   type Document,
@@ -213,11 +214,11 @@ function fdxDocument(document: Document, script: PrintFacts["script"], front: Fr
   const format = effectiveFormat(state);
   const analysis = printAnalysis(document, "kestranepro");
   const beats = orderParagraphs(state, null, beatAndInboxOrder(state));
-  const content = orderParagraphs(state).flatMap((paragraph) => {
+  const content = withoutPageCuts(orderParagraphs(state)).flatMap((paragraph) => {
     const item = paragraph["placeholder-for-stash"];
     const beat = paragraphById(state, paragraph["beat-id"]);
     return contentParagraphs(paragraph, format, {
-      omittedScene: item && orderParagraphs(state, childOrder(item)),
+      omittedScene: item && withoutPageCuts(orderParagraphs(state, childOrder(item))),
       beatTitle: beat && nameOfBeat(beat),
       ending: cueEnding({ document, format, analysis }, paragraph),
     });
