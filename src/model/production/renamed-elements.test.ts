@@ -52,16 +52,37 @@ test.each([
 ])("a character renamed %s", (_, names, cast) => {
   const now = retyped(script, names);
   for (const state of [now, after(now, missingTaggingsOps(taggingsByScene(testTags, now)))]) {
-    const renamed = after(state, renamedElementsOps({ document: script }, state, testTags));
+    const renamed = after(state, renamedElementsOps({ document: script }, state, testTags, new Set()));
     const all = after(renamed, missingTaggingsOps(taggingsByScene(testTags, renamed)));
     expect(documentTaggings(all).map(taggingTitle).sort().join(" ")).toBe(cast);
   }
 });
 
+test("whoever takes the name of somebody who was cut earlier doesn't become one with them", () => {
+  const withoutOle = retyped(script, "- MARY - - MARY MARY");
+  const now = retyped(withoutOle.document, "OLE OLE OLE");
+  expect(renamedElementsOps(withoutOle, now, testTags, new Set())).toEqual([]);
+});
+
+test("a character who gets the old name back is still the same one", () => {
+  const published = (before: Document, names: string) => {
+    const now = retyped(before, names);
+    const sent = after(now, missingTaggingsOps(taggingsByScene(testTags, now)));
+    return {
+      sent,
+      renamed: (last: HoldsDocument) => after(sent, renamedElementsOps(last, sent, testTags, new Set())),
+    };
+  };
+  const first = published(script, "ANDERS MARY ANDERS ANDERS MARY MARY");
+  const second = published(first.renamed({ document: script }).document, "OLE MARY OLE OLE MARY MARY");
+  const ids = (state: HoldsDocument) => documentTaggings(state).map(({ id }) => id);
+  expect(ids(second.renamed(first.sent))).toEqual(ids({ document: script }));
+});
+
 test("a set that all headings call by another name is still the same one", () => {
   const before = taggedScript([["INT. ROOM - DAY"], ["INT. ROOM - NIGHT"], ["EXT. PIER - DAY"]]);
   const now = retyped(before, "INT. WARD SEVEN - DAY|INT. WARD SEVEN - NIGHT|EXT. PIER - DAY", ":scene");
-  const renamed = after(now, renamedElementsOps({ document: before }, now, testTags));
+  const renamed = after(now, renamedElementsOps({ document: before }, now, testTags, new Set()));
   const sets = (state: HoldsDocument) => documentTaggings(state).map(({ id }) => id);
   expect(documentTaggings(renamed).map(taggingTitle)).toEqual(["Ward Seven", "Pier"]);
   expect(sets(renamed)).toEqual(sets({ document: before }));

@@ -55,26 +55,30 @@ function renameOps(state: HoldsDocument, id: Tagging["id"], tagId: TagId, title:
 
 /**
  * Gives elements their new names where the script leaves no doubt: no heading or cue has an element's name any more, and
- * a name that is new since then stands in most of those that had it.
+ * a name that is new since then stands in most of those that had it. Whoever was cut earlier and comes back is known.
+ * `shared` has the keys of names that other scripts have for the same.
  */
 export function renamedElementsOps(
   before: HoldsDocument,
   state: HoldsDocument,
   tags: readonly ProductionTag[],
+  shared: ReadonlySet<string>,
 ): Operations {
   const [old, now] = [namesIn(before, tags), namesIn(state, tags)];
   const keysOf = (names: ReadonlyMap<string, Named>) => new Set(Array.from(names.values(), ({ key }) => key));
-  const [oldKeys, keys] = [keysOf(old), keysOf(now)];
+  const keys = keysOf(now);
+  const settled = documentTaggings(state).filter(({ id }) => taggingById(before, id));
+  const known = new Set([...keysOf(old), ...settled.flatMap(scriptNames)]);
   const renamed = documentTaggings(state).flatMap((tagging) => {
     const names = scriptNames(tagging);
-    if (names.some((name) => keys.has(name))) return [];
+    if (names.some((name) => keys.has(name) || shared.has(name))) return [];
     const places = [...old].filter(([, { key }]) => names.includes(key));
     const found = places.flatMap(([place]) => now.get(place) ?? []);
     const [name] = found;
     const isPlain =
       name &&
       found.every(({ key }) => key === name.key) &&
-      !oldKeys.has(name.key) &&
+      !known.has(name.key) &&
       2 * found.length > places.length;
     return isPlain ? [{ id: tagging.id, ...name }] : [];
   });

@@ -6,6 +6,7 @@ import { exactOperations } from "@model/operations/making/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { renamedElementsOps } from "@model/production/renamed-elements";
 import { type Publication, publishOps } from "@model/schedule/publishing/publish";
+import { setsOfOtherScripts } from "@model/schedule/publishing/resources";
 
 export type Publishing = {
   readonly schedule: Document;
@@ -24,10 +25,11 @@ export type Published = {
 export default defineJob((encoded: string): string => {
   // Safe: the service has just encoded it.
   const { schedule, publication, before } = decode(encoded) as Publishing;
-  const { script, tags } = publication;
+  const { script, tags, version } = publication;
   const state = { document: script };
+  const shared = setsOfOtherScripts({ document: schedule }, version["script-id"]);
   const renaming = before
-    ? exactOperations(state, renamedElementsOps({ document: before }, state, tags))
+    ? exactOperations(state, renamedElementsOps({ document: before }, state, tags, shared))
     : [];
   const renamed = applyDocumentOperations(state, renaming).document;
   const published: Published = { renaming, ops: publishOps(schedule, { ...publication, script: renamed }) };

@@ -6,6 +6,7 @@ import { sortProductionTags } from "@model/production/tags";
 import { dateAt, isIsoDate } from "@model/schedule/dates";
 import { boardById, scriptVersions } from "@model/schedule/document";
 import type { StripsTarget } from "@model/schedule/publishing/publish";
+import { setsOfOtherScripts } from "@model/schedule/publishing/resources";
 import { episodeNumberOf } from "@model/schedule/strip-lists";
 import { scheduleOf } from "@service/desk/projects";
 import { editAhead, publish } from "@service/drafts/publishing";
@@ -119,8 +120,9 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
       const by = { account: account.id, "envelope-id": null };
       const head = documents.head(draft.id);
       const hasGoneOn = before && renaming.length > 0 && head.document !== document;
+      const shared = () => setsOfOtherScripts({ document: schedule }, script.id);
       const renamingNow = hasGoneOn
-        ? exactOperations(head, renamedElementsOps({ document: before }, head, tags))
+        ? exactOperations(head, renamedElementsOps({ document: before }, head, tags, shared()))
         : renaming;
       if (renamingNow.length > 0) publish(request, draft.id, { ...by, ops: renamingNow });
       takeSnapshot(request, draft, { accountId: account.id, changeId, description, id: snapshotId });

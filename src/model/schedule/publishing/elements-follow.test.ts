@@ -1,6 +1,7 @@
 import { lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { taggingsByScene } from "@model/production/breakdown";
+import { renamedElementsOps } from "@model/production/renamed-elements";
 import { changeFields } from "@model/production/set-fields";
 import {
   addToSceneOps,
@@ -13,10 +14,11 @@ import {
 import { documentTaggings, taggingTitle } from "@model/production/taggings";
 import { expect, test } from "vitest";
 import { latestScriptEntries, scheduleResources } from "../document";
-import type { Ops } from "../operations/basics";
-import { after, type Held, published, sceneParagraphs, testTags } from "../test-schedule";
+import { type Ops, setFieldsOps } from "../operations/basics";
+import { after, type Held, published, sceneParagraphs, taggedScript, testTags } from "../test-schedule";
 import { missingTaggingsOps } from "./missing-taggings";
 import { emptySchedule } from "./publish";
+import { setsOfOtherScripts } from "./resources";
 
 const line = newParagraph(":action", { content: { t: "JON watches from the door." } });
 const scenes = [
@@ -110,4 +112,38 @@ test.each<[string, readonly ((state: Held) => Ops)[], object]>([
   });
   expect(Object.fromEntries(found)).toEqual(expected);
   expect(named(script, "Jon Berg").description?.t).toBe("Tall");
+});
+
+/** By what the schedule calls the elements of an episode. */
+function calledIn(state: Held, scriptId: string): string {
+  const entry = lookup(latestScriptEntries(state), scriptId)!;
+  const resources = scheduleResources(state).filter(({ snapshots }) => lookup(snapshots, entry));
+  return resources.map(({ content }) => content?.t).join(" ");
+}
+
+test("a scene that leaves a set for another place doesn't rename the set of another episode", () => {
+  const script = taggedScript([["INT. BOAT - DAY"]]);
+  const first = published(published({ document: emptySchedule() }, script), script, {}, "second");
+  const heading = script["paragraph-order"][0]!;
+  const change = [
+    { p: 5, d: "BOAT" },
+    { p: 5, i: "CHAPEL" },
+  ];
+  let state = after({ document: script }, [[":change-content", { "paragraph-id": heading, change }]]);
+  state = after(state, missingTaggingsOps(breakdownOf(state)));
+  const shared = setsOfOtherScripts(first, "second");
+  state = after(state, renamedElementsOps({ document: script }, state, testTags, shared));
+  const both = published(first, state.document, {}, "second");
+  expect(["pilot", "second"].map((id) => calledIn(both, id))).toEqual(["Boat", "Chapel"]);
+});
+
+test("an element that gets the name of somebody in another episode is that one, and brings its actor", () => {
+  const script = { document: taggedScript([["", "JON"]]) };
+  let state = published({ document: emptySchedule() }, script.document);
+  state = after(state, setFieldsOps(scheduleResources(state)[0], { "contact-id": "agent" }));
+  state = published(state, taggedScript([["", "EVE"]]), {}, "second");
+  const renamed = after(script, changeFields(named(script, "Jon"), { content: { t: "Eve" } }));
+  state = published(state, renamed.document);
+  expect(["pilot", "second"].map((id) => calledIn(state, id))).toEqual(["Eve", "Eve"]);
+  expect(scheduleResources(state)).toMatchObject([{ "contact-id": "agent" }]);
 });

@@ -1,4 +1,4 @@
-import { dict, lookup, setOf, values } from "@model/data";
+import { dict, entries, lookup, setOf, values } from "@model/data";
 import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
@@ -38,6 +38,23 @@ function resourcesByTagging(
   return found;
 }
 
+/**
+ * The keys of the sets that other scripts have. There they are still called so when this script leaves them for another
+ * place. A role is the same one in all episodes, whichever of them gives it a new name first.
+ */
+export function setsOfOtherScripts(state: HoldsDocument, scriptId: string): ReadonlySet<string> {
+  const others = Array.from(entries(latestScriptEntries(state))).filter(([id]) => id !== scriptId);
+  const sets = scheduleResources(state).filter((resource) => resource["tag-kind"] === ":tag/set");
+  return new Set(
+    sets.flatMap(({ snapshots }) =>
+      others.flatMap(([, entryId]) => {
+        const { title, "tag-id": tagId } = lookup(snapshots, entryId) ?? {};
+        return title ? [titleKey(tagId, title)] : [];
+      }),
+    ),
+  );
+}
+
 /** Those that a scheduler has put into another category than the scripts, by what these call them. */
 function resourcesPutElsewhere(state: HoldsDocument): ReadonlyMap<string, ParagraphId> {
   const entryIds = Array.from(values(latestScriptEntries(state)));
@@ -60,6 +77,12 @@ function taggingsToPublish(tag: ProductionTag, breakdown: Breakdown): readonly T
   return tag.kind === ":tag/cast" ? taggings.sort((a, b) => sceneCount(b) - sceneCount(a)) : taggings;
 }
 
+/** Whether the script has given its element another name since then, and no scheduler has. */
+const isRenamed = (resource: Resource | undefined, title: string, before: Before | undefined): boolean =>
+  before?.alone?.title !== undefined &&
+  before.alone.title !== title &&
+  before.alone.title === plainLabel(resource);
+
 type Publishing = {
   readonly entryId: ParagraphId;
   /** The script's earlier versions, oldest first. */
@@ -79,8 +102,17 @@ export function publishResources(state: HoldsDocument, { entryId, versions, tags
   const elsewhere = resourcesPutElsewhere(state);
   const found = new Map<ParagraphId, ResourceBreakdown>();
   const resourceIds = new Map<ParagraphId, ParagraphId>();
-  for (const tag of tags) {
-    for (const tagging of taggingsToPublish(tag, breakdown)) {
+  const published = tags.map((tag) => [tag, taggingsToPublish(tag, breakdown)] as const);
+  const renamedIds = new Set(
+    published.flatMap(([, taggings]) =>
+      taggings.flatMap((tagging) => {
+        const before = known.get(tagging.id);
+        return before && isRenamed(all.get(before.id), plainLabel(tagging)!, before) ? before.id : [];
+      }),
+    ),
+  );
+  for (const [tag, taggings] of published) {
+    for (const tagging of taggings) {
       const title = plainLabel(tagging)!;
       const { id, alone } = known.get(tagging.id) ?? {};
       const before = id && all.get(id);
@@ -91,10 +123,11 @@ export function publishResources(state: HoldsDocument, { entryId, versions, tags
         before &&
         before["tag-id"] !== tag.id &&
         ((alone?.["tag-id"] ?? tag.id) !== tag.id || !tags.some((each) => each.id === before["tag-id"]));
-      const resource = (isTaggedAnew && named) || (before ?? named ?? newResource(resources, tag, title));
-      const isRenamed =
-        alone?.title !== undefined && alone.title !== title && alone.title === plainLabel(resource);
-      const label = isRenamed && (named ?? resource).id === resource.id ? title : plainLabel(resource)!;
+      const same = (isTaggedAnew && named) || (before ?? named ?? newResource(resources, tag, title));
+      const hasNewName = isRenamed(same, title, known.get(tagging.id));
+      // Under that name the schedule may know somebody already, who then is meant.
+      const resource = hasNewName && named && !renamedIds.has(named.id) ? named : same;
+      const label = hasNewName && resource === same ? title : plainLabel(resource)!;
       all.set(resource.id, {
         ...resource,
         ...(label !== plainLabel(resource) && {
