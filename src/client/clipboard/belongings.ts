@@ -1,4 +1,5 @@
 // What belongs to a line beside its text goes along with a copy, as far as the other draft can take it.
+import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { Alternates } from "@model/alternates/alternates";
 import { dict, entries, getIn } from "@model/data";
@@ -40,7 +41,9 @@ export function withBelongings(
   const paragraphs = pasted.map((copy, index): ReadParagraph => {
     const original = copied.paragraphs[index]!;
     const own = whole.get(original.id);
-    if (!own || copy.id === original.id) return copy;
+    const isGone = !paragraphById(state, original.id);
+    // An empty line that is still there was only the end of the selection.
+    if (!own || copy.id === original.id || !(isGone || original.content?.t)) return copy;
     const versions = checkedParagraphs(state, own, trusted).map((each, k): Paragraph => {
       const isRight = own[k]?.["right?"];
       return { ...each, "alt?": true, "parent-id": copy.id, ...(isRight && { "right?": isRight }) };
@@ -54,7 +57,15 @@ export function withBelongings(
       const text = getIn(original, [`:${key}`]);
       return text ? [[key, text]] : [];
     });
-    return { ...copy, ...(texts.length > 0 && { translations: dict(texts) }), ...Object.fromEntries(typed) };
+    // An empty heading up to which was cut has been joined to the line where that began, which got its card. In a document
+    // the block has got that line's name, too, and stays there.
+    const card = trusted && isGone && !isDocumentFlavour(state) && original["beat-id"];
+    return {
+      ...copy,
+      ...(texts.length > 0 && { translations: dict(texts) }),
+      ...Object.fromEntries(typed),
+      ...(card && { "beat-id": card }),
+    };
   });
   const needed = neededDefinitions({ translations: copied.translations }, state.document, paragraphs);
   // Safe: a field's path may name what the document defines.

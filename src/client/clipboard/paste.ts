@@ -10,12 +10,13 @@ import { rangeIn } from "@client/editing/focus/text-place";
 import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { partedAgain } from "@client/editing/paragraphs/parting";
-import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events";
+import { hasColumns, isJoinable, isPlannedScene } from "@client/editing/paragraphs/remove-events";
 import { replacing, runsBeside } from "@client/selection/replaced-lines";
 import { caretAfterEdit } from "@client/selection/span";
 import { alternatesOps } from "@model/alternates/alternates";
 import { equal, getIn, type Keyword } from "@model/data";
 import { takesPictures } from "@model/document/containers";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldValue, isSameField, withoutLockedPage } from "@model/document/paragraph-text";
@@ -160,6 +161,12 @@ function newParagraphs(state: State, given: readonly unknown[], recorded?: reado
   });
 }
 
+/** Where a part of a line has stayed, that has the alternates. */
+function withOwnAlternates(state: State, line: Paragraph): Paragraph {
+  const isOwn = (id: ParagraphId) => (paragraphById(state, id)?.["parent-id"] ?? line.id) === line.id;
+  return line.alts?.every(isOwn) === false ? { ...line, alts: line.alts.filter(isOwn) } : line;
+}
+
 type Prepared = {
   readonly path: OrderPath;
   readonly paragraphs: readonly Paragraph[];
@@ -194,7 +201,13 @@ function intoField(
   // An empty line up to which was cut or copied is the last one itself.
   const isLast = size === 0 && all.length > 1 && recorded?.at(-1)?.id === id && !all.at(-1)?.content?.t;
   const paragraphs = isLast ? all.slice(0, -1) : all;
-  const isReplaced = isText && start === 0 && end === size && !target.alts?.length && !isLast;
+  // A line that was cut may bring the card along.
+  const hasCard = paragraphs.some((each) => each["beat-id"] === target["beat-id"]);
+  const [first] = paragraphs;
+  const isScene = first && reachOf(first.kind) >= SCENE_REACH && !first["beat-id"];
+  // A planned scene gives its place to a heading without a card. Anything else comes below it.
+  const isPlanned = size === 0 && isPlannedScene(target) && !hasCard && !isScene && !isLast;
+  const isReplaced = isText && start === 0 && end === size && !target.alts?.length && !isLast && !isPlanned;
   const split =
     isText && start > 0 && end < size
       ? splitParagraphOp(path, target, end, {
@@ -208,7 +221,10 @@ function intoField(
   const deletion = isReplaced ? [] : deletionOf(content, start, end);
   const above = neighbourOf(state, path, id, ":up")?.id ?? null;
   // What takes the place of a paragraph follows it: what was removed above that may come back.
-  const place = { path, "after-paragraph-id": isText && start === 0 && !isReplaced ? above : id };
+  const place = {
+    path,
+    "after-paragraph-id": isText && start === 0 && !isReplaced && !isPlanned ? above : id,
+  };
   const replaced =
     isReplaced && !isMove
       ? replacing(state, { path, "after-paragraph-id": above }, [target], paragraphs, false)
@@ -219,8 +235,6 @@ function intoField(
       { "document-ops": replaced.operations },
       caretAfterEdit(state, path, replaced.lines.at(-1)!.id, { offset: ":end" }),
     );
-  // A line that was cut may bring the card along.
-  const hasCard = paragraphs.some((each) => each["beat-id"] === target["beat-id"]);
   const beat = isReplaced && !hasCard && target["beat-id"];
   const inserted = paragraphs.map((each, index) =>
     beat && index === 0 && !each["beat-id"] ? { ...each, "beat-id": beat } : each,
@@ -244,11 +258,9 @@ function intoField(
     ),
     // After the insertion, so that the order is never empty.
     isReplaced && [":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs: [target] }],
-    ...(isMove
-      ? releaseBeatOps(state, inserted).filter(
-          ([, params]) => !isReplaced || getIn(params, [":paragraph-id"]) !== id,
-        )
-      : []),
+    ...releaseBeatOps(state, inserted).filter(
+      ([, params]) => !isReplaced || getIn(params, [":paragraph-id"]) !== id,
+    ),
   ];
   const last = isLast ? target : inserted.at(-1)!;
   return mergeEffects(
@@ -312,7 +324,7 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const given = recorded
     ? recorded.flatMap((each, index) =>
         moved.has(each.id)
-          ? withoutLockedPage(each)
+          ? withoutLockedPage(returning?.cut.has(each.id) ? each : withOwnAlternates(state, each))
           : newParagraphs(withFootnotes, copied!.slice(index, index + 1), [each]),
       )
     : newParagraphs(withFootnotes, copied ?? foreign.filter(({ kind }) => kind !== ":footnote"));

@@ -304,6 +304,26 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
     PLANNED,
   ],
   [
+    "stays with its planned scene when the lines below are cut and pasted right there",
+    (at) => {
+      at.select(TARGET + 1, TARGET + 2, "INT. BOAT".length);
+      at.copy(true);
+      at.pasteAt(TARGET, 0);
+    },
+    ["^ (beat2)", BELOW, "^INT. BOAT"],
+    PLANNED,
+  ],
+  [
+    "stays with its planned scene when another one is pasted there",
+    (at) => {
+      at.select(TARGET + 2, TARGET + 3, 0);
+      at.copy(true);
+      at.pasteAt(TARGET, 0);
+    },
+    ["^ (beat2)", "^INT. BOAT (beat4)", BELOW],
+    PLANNED.with(TARGET + 2, "^INT. BOAT"),
+  ],
+  [
     "stays with its planned scene when Enter parts the words from that, where writing goes on",
     (at) => {
       at.at(TARGET + 1, 0);
@@ -326,6 +346,18 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
 ])("a card %s", (_, edit, expected, scenes) => {
   for (const kinds of [kestrane, plumetta])
     expect(beatsAfter(kinds, edit, scenes)).toEqual(["^INT. HALL (beat0)", "Rain.", ...expected, "Rows."]);
+});
+
+test("a card comes back with its planned scene, up to which was cut", () => {
+  const { select, copy, pasteAt, lines } = editor(kestrane, PLANNED);
+  select(0, TARGET, 0, 4);
+  copy(true);
+  pasteAt(0, 4);
+  const found = lines().flatMap(({ content, "beat-id": beat }) => (beat ? [[content?.t, beat]] : []));
+  expect(found).toEqual([
+    ["INT.", "beat0"],
+    ["", "beat2"],
+  ]);
 });
 
 test("a heading that is deleted letter by letter and written anew is the same one", () => {

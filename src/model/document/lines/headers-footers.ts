@@ -1,5 +1,5 @@
 import { capitalised } from "../text-patterns";
-import { cellsIn, wrapByChars } from "./wrap-lines";
+import { wrapByChars } from "./wrap-lines";
 
 /** A text with placeholders, in one style. */
 export type TemplateText = {
@@ -81,9 +81,9 @@ export const templateParts = (template: string | null | undefined): readonly (st
     (piece) => headerFooterPlaceholders.get(piece) ?? piece,
   );
 
-/** In characters of the grid: the longest line. */
+/** In characters: the longest line. */
 export const sectionWidth = (text: string | null | undefined): number =>
-  Math.max(...(text ?? "").split("\n").map(cellsIn));
+  Math.max(...(text ?? "").split("\n").map((line) => line.length));
 
 /** How three sections share a line. The sides are equally wide where that fits, which keeps the centre centred. */
 export function sectionDimensions(
