@@ -102,6 +102,16 @@ test("in Hebrew and Arabic indents count from the right, with what stands in the
   ]);
 });
 
+test("the left contact of a title page is on the left in Hebrew, too, and never runs over the other one", () => {
+  const script = { info: { "title-page": { "contact-left": { t: "שרה כהן" }, contact: { t: "דוד לוי" } } } };
+  const settings = { "title-page?": true };
+  const document = documentOf(filler(1));
+  const print = printScript({ app, document, now, "revision-name": {}, script, settings });
+  const [left, right] = print.sheets[0]!.slice(-2);
+  expect(left!.x + left!.width).toBeLessThan(print.paper.width / 2);
+  expect(right).toMatchObject({ align: ":right", runs: [{ text: "דוד לוי" }] });
+});
+
 test("marks stay on their words when capitals are longer", () => {
   const document = documentOf([line(":scene", marked("Straße x", [7, 8, { b: true }]))]);
   expect(layOutPages(document, app, {}).pages[0]?.rows[0]?.items).toMatchObject([

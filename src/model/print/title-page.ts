@@ -4,7 +4,7 @@ import { sectionWidth } from "@model/document/lines/headers-footers";
 import { wrapByChars } from "@model/document/lines/wrap-lines";
 import { fileWords } from "@model/files/export-form";
 import { Flow } from "./flow";
-import { fullLine, LINE, type Paper, type RunStyle, type Sheet, templateStyle } from "./sheets";
+import { CHAR, fullLine, LINE, type Paper, type RunStyle, type Sheet, templateStyle } from "./sheets";
 import { fillTemplate, type PrintFacts } from "./templates";
 
 const PICTURE = 96;
@@ -25,8 +25,11 @@ function writeContacts(flow: Flow, facts: PrintFacts): void {
     flow.keep(1);
     for (const [side, lines] of columns.entries()) {
       const text = lines[row - rows + lines.length]?.trim();
-      const runs = [{ ...templateStyle(templates[side]), text: text ?? "" }];
-      if (text) flow.put(fullLine(flow.paper, flow.y, runs, side === 0 ? ":left" : ":right"));
+      if (!text) continue;
+      const runs = [{ ...templateStyle(templates[side]), text }];
+      const line = fullLine(flow.paper, flow.y, runs, side === 0 ? ":left" : ":right");
+      // As wide as its text, or what is read from the right would go over to the other one.
+      flow.put(side === 0 ? { ...line, width: sectionWidth(text) * CHAR } : line);
     }
     flow.y += LINE;
   }

@@ -71,16 +71,21 @@ handle(":format-check/enable", () => ({
 
 handle(":format-check/disable", () => ({ "apply-ops": [setAt(path, {})] }));
 
+/** The issues as they are now. The one to show is the current one, else what came after it. */
+function checkNow(state: State): { readonly issues: readonly Issue[]; readonly current: Issue | null } {
+  const { issues: earlier = [], current, pending } = checkOf(state);
+  const issues = checkFormat(state);
+  const ahead = earlier.slice(Math.max(0, indexOfIssue(earlier, current)));
+  return { issues, current: issueToShow(issues, pending ? [pending, ...ahead] : ahead) ?? null };
+}
+
 handle(":format-check/re-check", ({ state }) => {
   const before = checkOf(state);
   if (!before["enabled?"]) return;
-  const issues = checkFormat(state);
-  const earlier = before.issues ?? [];
-  const ahead = earlier.slice(Math.max(0, indexOfIssue(earlier, before.current)));
-  const current = issueToShow(issues, before.pending ? [before.pending, ...ahead] : ahead) ?? null;
-  const moves = before["from-fix?"] && current && !equal(current, before.current);
+  const now = checkNow(state);
+  const moves = before["from-fix?"] && now.current && !equal(now.current, before.current);
   return {
-    "apply-ops": changed(state, { issues, current, pending: null, "from-fix?": false, "fixing?": false }),
+    "apply-ops": changed(state, { ...now, pending: null, "from-fix?": false, "fixing?": false }),
     "dispatch-after": moves ? [jump] : [],
   };
 });
@@ -104,10 +109,12 @@ handle(":format-check/rested", ({ state }, { "change-id": id }) =>
 );
 
 handle(":format-check/next-issue", ({ state }, how) => {
-  const { issues = [], current } = checkOf(state);
-  if (issues.length === 0) return;
-  const next = issues.at((indexOfIssue(issues, current) + (how?.["previous?"] ? -1 : 1)) % issues.length);
-  return { "apply-ops": changed(state, { current: next }), "dispatch-after": [jump] };
+  // The last check may be older than the writer's last word.
+  const { issues, current } = checkNow(state);
+  const isThere = equal(current, checkOf(state).current);
+  const step = how?.["previous?"] ? -1 : 1;
+  const next = isThere ? issues.at((indexOfIssue(issues, current) + step) % issues.length) : current;
+  return { "apply-ops": changed(state, { issues, current: next ?? null }), "dispatch-after": [jump] };
 });
 
 handle(":format-check/jump-to-current", ({ state }) => {

@@ -26,6 +26,7 @@ test.each([
     ["The very long night", "Draft", "2."],
     ["0 The very|long night", "12 Draft", "18 2."],
   ],
+  ["wide letters have the room that they take", ["红色的天空", "", "2."], ["0 红色的天空", "10 ", "11 2."]],
 ])("sections of a line: %s", (_, [left = "", center = "", right = ""], expected) => {
   const placed = placeSections(20, left, center, right);
   expect(placed.map(({ at, lines }) => `${at} ${lines.join("|")}`)).toEqual(expected);

@@ -1,5 +1,5 @@
 import { capitalised } from "../text-patterns";
-import { wrapByChars } from "./wrap-lines";
+import { cellsIn, wrapByChars } from "./wrap-lines";
 
 /** A text with placeholders, in one style. */
 export type TemplateText = {
@@ -81,9 +81,9 @@ export const templateParts = (template: string | null | undefined): readonly (st
     (piece) => headerFooterPlaceholders.get(piece) ?? piece,
   );
 
-/** In characters: the longest line. */
+/** In characters of the grid: the longest line. */
 export const sectionWidth = (text: string | null | undefined): number =>
-  Math.max(...(text ?? "").split("\n").map((line) => line.length));
+  Math.max(...(text ?? "").split("\n").map(cellsIn));
 
 /** How three sections share a line. The sides are equally wide where that fits, which keeps the centre centred. */
 export function sectionDimensions(

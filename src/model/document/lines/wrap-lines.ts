@@ -140,6 +140,14 @@ function cellCounter(text: string, isUpperCase: boolean): CountCells {
     (thirds[end]! - thirds[start]!) / 3 + Math.round(SYMBOL_WIDTH * (marks[end]! - marks[start]!));
 }
 
+function cellsFor(text: string, isUpperCase: boolean, isWide = hasWide(text)): CountCells {
+  const isUneven = isWide || hasSymbol(text) || hasUnseen(text) || (isUpperCase && growsInCapitals(text));
+  return isUneven ? cellCounter(text, isUpperCase) : countPlain;
+}
+
+/** The narrowest line that a text fits into, in characters of the grid. */
+export const cellsIn = (text: string): number => Math.ceil(cellsFor(text, false)(0, text.length));
+
 function inkEnd(text: string, start: number, end: number): number {
   let i = end;
   while (i > start && (isSpace(text.charCodeAt(i - 1)) || text.charCodeAt(i - 1) === WIDE_SPACE)) i--;
@@ -152,8 +160,7 @@ function inkEnd(text: string, start: number, end: number): number {
  */
 export function wrapByChars(text: string, maxChars: number, firstIndent = 0, isUpperCase = false): string[] {
   const isWide = hasWide(text);
-  const isUneven = isWide || hasSymbol(text) || hasUnseen(text) || (isUpperCase && growsInCapitals(text));
-  const cells = isUneven ? cellCounter(text, isUpperCase) : countPlain;
+  const cells = cellsFor(text, isUpperCase, isWide);
   const lines: string[] = [];
   let lineStart = 0;
   let wordStart = 0;
