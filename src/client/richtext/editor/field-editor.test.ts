@@ -11,6 +11,7 @@ import type { Marks, RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf, invertTextChange } from "@model/operations/text/text-change";
 import { transformTextOps } from "@model/operations/text/transform-text";
 import type { TextChange } from "@model/operations/types";
+import { NodeSelection } from "prosemirror-state";
 import { afterEach, expect, test, vi } from "vitest";
 import type { FieldProps } from "../field-props";
 import { mountedEditors } from "../mounted-editors";
@@ -182,6 +183,20 @@ test("a co-writer's text has exactly its own marks, stands after the caret and n
   expect(field.isInStep()).toBe(true);
   field.type("Y");
   expect(field.stored().t).toBe("*aYXb");
+});
+
+// "*" is a footnote's marker.
+test.each([
+  ["behind it when the caret went forward", 2, "ab*!cd"],
+  ["before it when the caret went back", 3, "ab!*cd"],
+] as const)("what is typed at a marker that an arrow has selected stands %s", (_, from, expected) => {
+  const field = open(marked("ab*cd", [2, 3, { footnote: "f" }]));
+  field.select(from);
+  const { tr, doc } = field.view.state;
+  field.view.dispatch(tr.setSelection(NodeSelection.create(doc, 2)));
+  pressKey(field, "!");
+  field.type("!");
+  expect(field.stored().t).toBe(expected);
 });
 
 test("Delete goes to the end of what a co-writer is writing behind the caret, and later takes their letters", () => {

@@ -7,7 +7,7 @@ import type { App } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { noteKeyboard } from "@client/core/window/keyboard-back";
 import { pasteOf } from "@client/core/window/paste-event";
-import { isOfInputMethod } from "@client/core/window/pressed-key";
+import { isOfInputMethod, writesSign } from "@client/core/window/pressed-key";
 import { equal } from "@model/data";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { paragraphById } from "@model/document/paragraph";
@@ -45,7 +45,7 @@ import { InsetWidgets } from "./inset-widgets";
 import { reportClick, reportSelection } from "./report-selection";
 import { runFieldCommand } from "./run-command";
 import { htmlAttributes, schemaFor } from "./schema";
-import { selecting } from "./select-in-field";
+import { select, selecting } from "./select-in-field";
 import { isFromState, showValue } from "./show-value";
 import { changeOfSteps } from "./steps-to-change";
 
@@ -93,6 +93,8 @@ export class FieldEditor {
   /** When the text last changed other than by being typed here. */
   private changedAt = 0;
   private lastKey = "";
+  /** Where the caret came from when it met the reference that is selected now. */
+  private cameFromBehind = false;
   /** The step of the history that the last edit of this field belongs to. */
   private ownStep: UndoEntry["change"] | undefined;
   private hasWritten = false;
@@ -351,6 +353,8 @@ export class FieldEditor {
     if (pages) decorate(transaction, this.replacingPageBreaks(pages));
     const state = view.state.apply(this.withChangeMarks(transaction, change));
     view.updateState(state);
+    if ("node" in state.selection && !("node" in selection))
+      this.cameFromBehind = !transaction.getMeta("pointer") && selection.from >= state.selection.to;
 
     if (change.length > 0) this.reportChange(change, before);
     // Whoever takes a change knows the caret from it; but a selection that it replaced is gone, with its marks.
@@ -379,7 +383,18 @@ export class FieldEditor {
     return decorate(transaction, { add: spanDecorations(transaction.doc, { changemarks }, "changemarks") });
   }
 
+  /** An arrow selects a reference on its way. What is written next stands beside it, where the arrow led. */
+  private leaveReference(pressed: KeyboardEvent): void {
+    const { state } = this.view;
+    const { selection } = state;
+    const writes = pressed.key === "Enter" || writesSign(pressed) || isOfInputMethod(pressed);
+    if (!("node" in selection) || !writes || this.props.disableKeys) return;
+    const offset = this.cameFromBehind ? selection.from : selection.to;
+    this.view.dispatch(select(state.tr, { offset }));
+  }
+
   private takeKey(pressed: KeyboardEvent): boolean {
+    this.leaveReference(pressed);
     const isUnread = performance.now() - this.changedAt < READING;
     return handleFieldKey(this.view, pressed, this.props, this.dispatch, this.isNewestStep, isUnread);
   }
