@@ -232,7 +232,11 @@ export function richTextToMarkdown(
 }
 
 /** What a picture shows, in the brackets before its address. */
-export function writtenDescription(text: string): string {
-  const shown = withoutMarkup(text, SIGNS_IN_DOCUMENT).replace(/^\^|[[\]]/g, standInFor);
-  return withBackslashes(`[${shown}]`, BEFORE_SIGN_IN_DOCUMENT);
+export function writtenDescription(value: RichText, footnoteText: (id: ParagraphId) => string): string {
+  const t = withoutMarkup(value.t, SIGNS_IN_DOCUMENT).replace(/^\^|[[\]]/g, standInFor);
+  const written = markSegments((text, { footnote }) => (footnote ? footnoteText(footnote) : text), {
+    ...value,
+    t,
+  });
+  return withBackslashes(`[${written.join("")}]`, BEFORE_SIGN_IN_DOCUMENT);
 }

@@ -119,8 +119,10 @@ function documentPiece(
       return `${gap}- [${paragraph["checked?"] ? "x" : " "}] ${inline}`;
     case ":quote":
       return `${start}> ${text}${end}`;
-    case ":image":
-      return `\n!${writtenDescription(paragraph.content?.t ?? "")}(${pictureAddress(options, paragraph)})`;
+    case ":image": {
+      const shown = writtenDescription(paragraph.content ?? emptyRichText, (id) => footnoteText(options, id));
+      return `\n!${shown}(${pictureAddress(options, paragraph)})`;
+    }
     case ":footnote":
       return referencesMarkdown(referencesOf(options, [paragraph])) || `[^${number}]: ${inline}`;
     case ":citation":

@@ -257,6 +257,18 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     ]);
   });
 
+  test("a caption keeps its footnote, out as Markdown and in again", () => {
+    const note = line(":footnote", "By hand.");
+    const caption = marked("Map [1] of* it", [10, 11, { footnote: note.id }]);
+    const picture = { ...line(":image", caption), "source-url": "https://example.org/a.gif" };
+    const document = { ...documentOf([picture, note]), "paragraph-order": [picture.id] };
+    const written = documentToMarkdown({ document }, [picture]);
+    expect(written).toContain("Map \\[1\\] of[^1] it](");
+    const { paragraphs, footnotes = [] } = readMarkdown(written);
+    expect(shown(footnotes)).toEqual(["footnote: By hand."]);
+    expect(paragraphs[0]?.content).toEqual(marked("Map [1] of* it", [10, 11, { footnote: footnotes[0]!.id }]));
+  });
+
   test("a picture keeps its size and its place, from Markdown to Word and back", async () => {
     const source = `data:image/gif;base64,${GIF.toString("base64")}`;
     const read = readMarkdown(`![A gull](${source}){width="2in" height="1in"}\n\nRain {here}.`);

@@ -4,6 +4,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import {
   isUnmarked,
+  joinAllRichTexts,
   joinRichTexts,
   type MarkRange,
   type Marks,
@@ -128,8 +129,9 @@ function inlineParts(tokens: readonly Token[], footnotes: Footnotes): (RichText 
     if (mark) marks = { ...marks, [mark]: token.nesting > 0 ? (token.attrGet("href") ?? true) : null };
     else if (footnote) add("*", { footnote: footnote.id });
     else if (token.type === "image") {
-      const words = inlineParts(token.children ?? [], new Map()).map((part) => ("t" in part ? part.t : ""));
-      const picture = newParagraph(":image", { content: { t: words.join("").replaceAll("\n", " ") } });
+      const shown = inlineParts(token.children ?? [], footnotes).filter((part) => "t" in part);
+      const words = joinAllRichTexts(null, shown);
+      const picture = newParagraph(":image", { content: { ...words, t: words.t.replaceAll("\n", " ") } });
       const next = tokens[index + 1]?.type === "text" ? tokens[index + 1] : undefined;
       const [whole = "", attributes = ""] =
         /^\{([^{}]*(?:width|height)=[^{}]*)\}/.exec(next?.content ?? "") ?? [];
