@@ -266,7 +266,9 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     expect(written).toContain("Map \\[1\\] of[^1] it](");
     const { paragraphs, footnotes = [] } = readMarkdown(written);
     expect(shown(footnotes)).toEqual(["footnote: By hand."]);
-    expect(paragraphs[0]?.content).toEqual(marked("Map [1] of* it", [10, 11, { footnote: footnotes[0]!.id }]));
+    expect(paragraphs[0]?.content).toEqual(
+      marked("Map [1] of* it", [10, 11, { footnote: footnotes[0]!.id }]),
+    );
   });
 
   test("a picture keeps its size and its place, from Markdown to Word and back", async () => {
