@@ -30,7 +30,10 @@ const citation = newParagraph(":footnote", {
   "reference/kind": ":webpage",
   "paragraph-order": [reference.id],
 });
-const [first, second] = [line(":footnote", "Twice a day."), line(":footnote", "Or once.")];
+const [first, second] = [
+  line(":footnote", "Twice a day."),
+  line(":footnote", marked("Or once*.", [7, 8, { footnote: citation.id }])),
+];
 const french = (t: string) => ({ translations: dict([["fr", { t }]]) });
 const text = [
   line(":title", "Tides"),
@@ -119,7 +122,7 @@ test.each(Object.keys(ways))("a thesis is whole in %s, also half translated", as
     const expected = [
       ...["Tides", "By Ann Ash", "For Ben", heading, sentence, "Mud is *patient*.", "Later.", "☐ Read on"],
       ...["Or not[2].", "See above[1].", "Ash, A. (2020). Why tides. *Coasts*, 3–9."],
-      ...["[1] Twice a day.", "[2] Or once."],
+      ...["[1] Twice a day.", "[2] Or once (Ash, 2020)."],
     ];
     expect([...lines.filter((words) => !isNote(words)), ...lines.filter(isNote)]).toEqual(
       way === "plain text" ? expected.map((words) => words.replace(/\*|☐ /g, "")) : expected,

@@ -258,7 +258,10 @@ describe("notes beside a document", () => {
     await expect.poll(text, patient).toMatch(/(Floods come. \(Hale, 2019, pp. 12–15\).*){2}/);
     await page.getByRole("tab", { name: "Notes" }).click(patient);
     await row(page, "Footnotes").click();
-    await sees(page, "A remark");
+    // A footnote holds no further ones, but the words of a citation.
+    await typeAtEndOf(page, "A remark", ": ", ".footnote-row");
+    await press(page, "Control+v");
+    await sees(page, "A remark: Floods come. (Hale 12–15) So it is.");
   });
 
   test("who has written in a note goes on in the text where they were, however they leave the note", async () => {

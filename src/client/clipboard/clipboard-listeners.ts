@@ -142,7 +142,7 @@ export const fieldPasteHandler =
       if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === copied) {
         const [path, document = null] = [place["order-path"], answerNow(app, ":document")];
         const newIds = newFootnoteIds({ document }, path, pasted.footnotes);
-        if (pasted.footnotes) dispatch(bringFootnotes(withNewIds(pasted.footnotes, newIds), path));
+        if (pasted.footnotes) dispatch(bringFootnotes(withNewIds(pasted.footnotes, newIds)));
         const content = withNewIds(slice.content.toJSON(), newIds);
         const inserted = view.state.schema.nodeFromJSON({ type: view.state.doc.type.name, content });
         view.dispatch(view.state.tr.replaceSelection(inserted.slice(0)).scrollIntoView());

@@ -2,11 +2,16 @@ import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { dictById } from "@model/data";
+import { footnoteCitation } from "@model/document/citations/citations";
+import { marked } from "@model/document/fixtures/marked";
 import { newParagraph } from "@model/document/new-paragraph";
-import { mainOrder, orderParagraphs } from "@model/document/paragraph";
+import { childOrder, mainOrder, orderParagraphs } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
 import { markdownToParagraphs } from "@model/files/markdown-reader";
+import { documentOf } from "@model/files/test-script";
 import { footnotesIn, footnotesPath } from "@model/notes/footnotes";
+import { bodyOf, newNoteOps } from "@model/notes/note-ops";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { expect, test } from "vitest";
 import "@client/editing/paragraphs/operation-events";
 import "./copy";
@@ -71,4 +76,23 @@ test.each([
   expect(markers).toContain(note.id);
   expect(markers).toHaveLength(count);
   expect(footnotes.map(({ content }) => content?.t)).toEqual(Array(count).fill("See Hale."));
+});
+
+test("a note takes the citations of another document's text along", () => {
+  const work = { type: "book", title: "Floods", author: [{ family: "Hale" }] };
+  const reference = newParagraph(":reference", { metadata: { csljson: work } });
+  const citation = newParagraph(":footnote", { "paragraph-order": [reference.id] });
+  const text = newParagraph(":general", { content: marked("So.*", [3, 4, { footnote: citation.id }]) });
+  const footnotes = footnotesIn({ document: documentOf([text, citation, reference]) }, [text]);
+
+  const line = newParagraph(":general", { content: { t: "Mud" } });
+  const { note, ops } = newNoteOps({ title: { t: "Silt" } }, [line]);
+  const state = applyDocumentOperations({ document: documentOf([]) }, ops);
+  const system = testSystem({
+    state: { ...state, topic: [":drafts", "d"], "env-info": { app: "plumetta" } },
+  });
+  const place = { "paragraph-id": line.id, "order-path": childOrder(note.id) };
+  system.dispatch(event(":paste", { ...place, paragraphs: [text], footnotes }));
+  const [marker] = footnoteIds(bodyOf(system.state, note.id));
+  expect(footnoteCitation(system.state, marker!, null)?.t).toBe("(Hale, n.d.)");
 });

@@ -38,7 +38,7 @@ import { escaped } from "./html-writer";
 declare module "@client/core/loop/events" {
   interface Events {
     /** Adds those that the document lacks. They are as the clipboard had them, unchecked. */
-    ":clipboard/bring-footnotes": { readonly footnotes: unknown; readonly "order-path": OrderPath };
+    ":clipboard/bring-footnotes": { readonly footnotes: unknown };
   }
 }
 
@@ -156,8 +156,9 @@ export function withNewIds(value: unknown, ids: NewIds): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, each]) => [key, withNewIds(each, ids)]));
 }
 
-export function missingFootnoteOps(state: State, path: OrderPath, given: unknown): Operations {
-  if (!takesFootnotes(state, path) || !Array.isArray(given)) return [];
+/** Also for a note or the stash, from where they may come back into the text. */
+export function missingFootnoteOps(state: State, given: unknown): Operations {
+  if (!isDocumentFlavour(state) || !Array.isArray(given)) return [];
   return given.filter(isRecord).flatMap(({ id, content, references }) => {
     if (!isUuid(id) || paragraphById(state, id)) return [];
     const [checked] = checkedParagraphs(state, [{ kind: ":footnote", content }]);
@@ -169,10 +170,9 @@ export function missingFootnoteOps(state: State, path: OrderPath, given: unknown
 /** Undoing the paste takes away what it has brought. */
 export const joiningNext = setAt([":edit", ":history", ":joins-next?"], true);
 
-handle(":clipboard/bring-footnotes", ({ state }, { footnotes, "order-path": path }) => {
-  const operations = missingFootnoteOps(state, path, footnotes);
+handle(":clipboard/bring-footnotes", ({ state }, { footnotes }) => {
+  const operations = missingFootnoteOps(state, footnotes);
   return { "document-ops": operations, "apply-ops": operations.length > 0 ? [joiningNext] : [] };
 });
 
-export const bringFootnotes = (footnotes: unknown, path: OrderPath) =>
-  event(":clipboard/bring-footnotes", { footnotes, "order-path": path });
+export const bringFootnotes = (footnotes: unknown) => event(":clipboard/bring-footnotes", { footnotes });

@@ -318,7 +318,7 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     (recorded ? footnotesIn(state, recorded) : foreign.filter(({ kind }) => kind === ":footnote"));
   const newIds = newFootnoteIds(state, path, returning ? [] : found);
   const footnotes = withNewIds(found, newIds);
-  const footnoteOps = missingFootnoteOps(state, path, footnotes);
+  const footnoteOps = missingFootnoteOps(state, footnotes);
   const copied = own?.map((paragraph) => withNewIds(paragraph, newIds));
   const withFootnotes = applyDocumentOperations(state, footnoteOps);
   const given = recorded

@@ -91,13 +91,15 @@ export function finishedText(
   const state = inTranslation(given, translationId);
   const own = withoutPageCuts(paragraphs.map((each) => asQuote(state, translated(each, translationId))));
   const text = withShownNames(state, own);
-  const footnotes = orderParagraphs(state, null, footnoteIds(text));
   const cites = ({ id }: Paragraph) => footnoteCitation(state, id, citationStyle(state)) !== undefined;
+  const footnotesOf = (holders: readonly Paragraph[]) => orderParagraphs(state, null, footnoteIds(holders));
+  const notes = footnotesOf(text).filter((footnote) => !cites(footnote));
   return {
     state,
     paragraphs: withCitations(state, text),
-    notes: footnotes.filter((footnote) => !cites(footnote)),
-    references: referencesOf(state, footnotes.filter(cites)),
+    // Older ones have citations in their own text.
+    notes: withCitations(state, notes),
+    references: referencesOf(state, footnotesOf([...text, ...notes]).filter(cites)),
   };
 }
 

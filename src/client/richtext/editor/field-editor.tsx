@@ -16,6 +16,7 @@ import type { RichText } from "@model/document/rich-text";
 import { isInsert } from "@model/operations/text/text-change";
 import type { TextChange } from "@model/operations/types";
 import { history, redo, undo } from "prosemirror-history";
+import type { Slice } from "prosemirror-model";
 import { EditorState, type Plugin, type Transaction } from "prosemirror-state";
 import { EditorView, type NodeViewConstructor } from "prosemirror-view";
 import type { FieldSelection } from "../commands";
@@ -130,7 +131,7 @@ export class FieldEditor {
         handlePaste: (view, paste, slice) =>
           this.props.disableKeys ||
           this.props.onPaste?.(this.author, view, paste, slice) ||
-          this.paste(paste),
+          this.paste(paste, slice),
         handleDOMEvents: {
           keydown: (_, pressed) => {
             this.lastKey = pressed.key;
@@ -446,10 +447,18 @@ export class FieldEditor {
     return true;
   }
 
-  /** One line keeps its formats; the editor would run several into one another, so these come as plain text. */
-  private paste({ clipboardData }: ClipboardEvent): boolean {
+  /**
+   * One line keeps its formats; the editor would run several into one another, so these come as plain text. So does a
+   * line with a footnote's marker, which has no meaning outside of the text: a citation comes as words.
+   */
+  private paste({ clipboardData }: ClipboardEvent, { content }: Slice): boolean {
     const text = clipboardData?.getData("text/plain").replace(/\r\n?/g, "\n") ?? "";
-    if (!text || (!text.includes("\n") && clipboardData?.types.includes("text/html"))) return false;
+    let hasMarker = false;
+    content.descendants(({ type }) => {
+      hasMarker ||= type.name === "footnote";
+    });
+    const isFormatted = !text.includes("\n") && !hasMarker && clipboardData?.types.includes("text/html");
+    if (!text || isFormatted) return false;
     pasteText(this.view, this.props.isMultiline ? text : text.replace(/\s*\n\s*/g, " "));
     return true;
   }
