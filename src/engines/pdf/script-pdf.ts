@@ -3,6 +3,7 @@ import { InvariantError } from "@model/data";
 import { buildDiffDoc } from "@model/diff/diff-document";
 import type { DiffInfo } from "@model/diff/diff-info";
 import { diffInfoBetween } from "@model/diff/fold";
+import { withLaterCuts } from "@model/diff/later-cuts";
 import { pageRevisions } from "@model/document/analysis/analysis-readers";
 import { namesPageRevision } from "@model/document/lines/headers-footers";
 import type { Document } from "@model/document/paragraph";
@@ -31,11 +32,12 @@ export type PdfSource = Omit<ScriptToPrint, "marked" | "page-revisions"> &
 function markedDocument({ document, settings }: PdfSource, before: Before, unmarksInsertions = false) {
   if (!before.base) return undefined;
   const hidesDeleted = settings["export-area"] === "revisions" || settings["hide-del?"] !== false;
+  const base = withLaterCuts(before.base, document);
   const result = buildDiffDoc(
-    { document: before.base },
+    { document: base },
     { document },
     {
-      ...diffInfoBetween(before.base, document, before["diff-info"]),
+      ...diffInfoBetween(base, document, before["diff-info"]),
       "hide-del?": hidesDeleted,
       "hide-omitted?": hidesDeleted,
       "unmark-ins?": unmarksInsertions,

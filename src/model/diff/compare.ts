@@ -3,14 +3,16 @@ import type { Document } from "@model/document/paragraph";
 import { buildDiffDoc } from "./diff-document";
 import type { DiffInfo, DisplayOptions } from "./diff-info";
 import { diffInfoBetween } from "./fold";
+import { withLaterCuts } from "./later-cuts";
 
 /** The diff document of two versions for a page; what left for the stash or a note reads as deleted. */
 export function compareDocuments(
-  base: Document,
+  given: Document,
   current: Document,
   known: Partial<DiffInfo> | null,
   display: DisplayOptions = {},
 ): { readonly document: Document; readonly info: DiffInfo } | ":error" {
+  const base = withLaterCuts(given, current);
   const info = diffInfoBetween(base, current, known);
   const built = buildDiffDoc({ document: base }, { document: current }, { ...info, ...display });
   if (built === ":error") return built;

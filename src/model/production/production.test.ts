@@ -1,4 +1,5 @@
 import { dict, dictById, lookup, newId } from "@model/data";
+import { compareDocuments } from "@model/diff/compare";
 import { pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import { makeScript } from "@model/document/fixtures/make-script";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -479,6 +480,27 @@ test("what locking has cut, and cut again, is one paragraph in files and once un
   expect(textsOf(after(twice, unlockPagesOps(twice)))).toEqual([
     [`${gulls} ${waves}`, vagues],
     ["Sun.", undefined],
+  ]);
+});
+
+test("locking marks no line as changed since an earlier version, and what is written on either side of a cut is", () => {
+  const loose = makeScript({ pages: 30 });
+  const state = locked(loose);
+  const changedIn = ({ document }: Held) => {
+    const compared = compareDocuments(loose.document, document, null);
+    if (compared === ":error") throw new Error("The versions could not be compared.");
+    return orderParagraphs(compared).flatMap(({ id, ins, del, "edited?": edited }) =>
+      ins || del || edited ? id : [],
+    );
+  };
+  const overleaf = orderParagraphs(state).find((line) => line["lock-split-from"])!;
+  const typed = (id: string) =>
+    [":change-content", { "paragraph-id": id, change: [{ p: 2, i: "x" }] }] as const;
+  const above = overleaf["lock-split-from"]!;
+  expect([state, after(state, [typed(overleaf.id)]), after(state, [typed(above)])].map(changedIn)).toEqual([
+    [],
+    [overleaf.id],
+    [above],
   ]);
 });
 
