@@ -97,7 +97,9 @@ export function sceneNumberItems({ format, paper }: Omit<Layout, "pages">, text:
   const scene = lookup(format.elements, ":scene");
   const runs = [{ text, bold: scene?.["bold?"] }];
   const left = textAt(0, y, runs, Math.max(paper.left - 3 * CHAR, text.length * CHAR), ":right");
-  return scene?.["right-margin?"] ? [left, textAt(paper.right + CHAR, y, runs, 4 * CHAR)] : [left];
+  return scene?.["right-margin?"]
+    ? [left, textAt(paper.right + CHAR, y, runs, Math.max(4, text.length) * CHAR)]
+    : [left];
 }
 
 function listSign({ kind, "checked?": isChecked }: Paragraph, order = 1): string {
@@ -257,7 +259,11 @@ export function layOutPages(document: Document, app: string, settings: ExportReq
       if (index === 0) items.push(...labelItems(context, paragraph, cells, at));
       items.push(...cells.map((cell) => cellItem(context, paragraph, cell, at, ending)));
       const mark = marks[index];
-      if (mark) items.push(textAt(paper.right + 5 * CHAR, at, [{ text: mark }], 2 * CHAR));
+      if (mark) {
+        // Behind the number of a scene, however long that is.
+        const ends = items.map(({ x, width }) => (x > paper.right ? x + width : 0));
+        items.push(textAt(Math.max(paper.right + 5 * CHAR, ...ends), at, [{ text: mark }], 2 * CHAR));
+      }
       pages.at(-1)!.rows.push({ paragraph, "scene-id": record?.["scene-id"], y: at, cells, items });
       y += height;
     }
