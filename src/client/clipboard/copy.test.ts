@@ -1,8 +1,24 @@
 import type { State } from "@client/core/state/state";
-import { dictById } from "@model/data";
+import { dict, dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import { expect, test } from "vitest";
-import { clipboardContents } from "./copy";
+import { clipboardContents, copiedParagraphs } from "./copy";
+
+test("a part of a title in capitals is copied without a sign", () => {
+  const [title, text] = [":title", ":general"].map((kind) =>
+    newParagraph(kind as `:${string}`, { content: { t: "THE TIDES" } }),
+  ) as [Paragraph, Paragraph];
+  const document = { paragraphs: dictById([title, text]), "paragraph-order": [title.id, text.id] };
+  const selected = dict<string, unknown>([
+    [title.id, { offset: 4 }],
+    [text.id, true],
+  ]);
+  const selection = { "order-path": mainOrder, selected };
+  // Safe: nothing else of the state is read for them.
+  const state = { document, "env-info": { app: "plumetta" }, edit: { selection } } as unknown as State;
+  expect(clipboardContents(state, copiedParagraphs(state))["text/plain"]).toBe("TIDES\n\nTHE TIDES\n");
+});
 
 test("other applications get the words of footnotes, too", () => {
   const note = newParagraph(":footnote", { content: { t: "See Hale." } });

@@ -1,5 +1,6 @@
 import type { State } from "@client/core/state/state";
-import { lookup } from "@model/data";
+import { has, lookup } from "@model/data";
+import { documentElementTable } from "@model/document/element-kinds";
 import { elementChoices } from "@model/document/kinds-by-template";
 import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength } from "@model/document/paragraph-text";
@@ -44,7 +45,9 @@ export function selectedParagraphsTrimmed(state: State): readonly Paragraph[] | 
     const [paragraph] = part;
     if (isWhole(part)) return paragraph;
     const isOffered = offered.some(({ kind }) => kind === paragraph.kind);
-    return { ...trimmedPart(part), kind: isOffered ? paragraph.kind : ":action" };
+    // A part of a title, or a line of a note beside a screenplay.
+    const plain = has(documentElementTable, paragraph.kind) ? ":general" : ":action";
+    return { ...trimmedPart(part), kind: isOffered ? paragraph.kind : plain };
   });
 }
 
