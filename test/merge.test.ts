@@ -252,6 +252,36 @@ test("a line that one draft deletes is decided in sight of the alternates that t
   ]);
 });
 
+test("the rest of a remark that a merge interrupts comes back to its writer, and not into the main draft", async () => {
+  const draft = await ada.newDraft([[":action", "Rain on the window."]]);
+  await ada.share(draft, ben);
+  const before = await ada.texts(draft);
+  const asked = { "draft-id": draft, "keep-collaborators?": true };
+  const copy = String(thenOf(await ada.client.mutate(":drafts/fork", asked))["copy-id"]);
+  const other = await ben.open(`/drafts/${copy}`);
+  await writable(other);
+  await typeAtEndOf(other, "Rain on", "");
+  await press(other, "Control+Alt+m");
+  await other.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
+  await other.keyboard.type("Why");
+  const [master, branch] = await Promise.all(
+    [draft, copy].map(async (id) => (await ada.client.ask([":draft-infos", id]))["change-id"]),
+  );
+  await ada.client.connected();
+  ada.client.send(":merge/run", {
+    topic: [":drafts", draft],
+    "branch-id": copy,
+    "change-ids": { master, branch },
+    strategy: { conflicts: ":keep", changes: ":accept" },
+  });
+  while (!other.url().endsWith(draft)) await other.keyboard.type("x", { delay: 50 });
+  await other.keyboard.type(" at night");
+  ada.client.close();
+  await other.getByText(/at night”/).waitFor(patient);
+  await other.locator(".comment-composer", { hasText: /^Why/ }).waitFor(patient);
+  expect(await ada.texts(draft)).toEqual(before);
+});
+
 test("a line lost while typing and while merging, and a co-writer who is offline, cost no word", async () => {
   const [rain, cue, speech] = [
     newParagraph(":action", { content: { t: "Rain on the window." } }),

@@ -30,6 +30,7 @@ import { renewedSince } from "./anchors";
 import { answerMention } from "./assistant";
 import { checkedContent, checkedCopies, checkedVisibility } from "./checks";
 import { reviewOf, withoutMentions } from "./in-reviews";
+import { passComments } from "./passing";
 import { pushInDraft, pushInReview, pushTyping, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
 import { pairKey, rootOf } from "./records";
@@ -117,6 +118,19 @@ function readComment(service: Service, accountId: string, fields: Fields, tempId
   };
 }
 
+/** Whoever comments in a copy may not have heard yet that it was merged: the thread follows the copy's others. */
+function addWhereRead(service: Service, given: NewComment): StoredComment {
+  const { store } = service;
+  const { draft, root, "snapshot-id": snapshotId, "review-id": reviewId } = given;
+  const main = store.get(":drafts", store.get(":scripts", draft["script-id"])?.["master-id"]);
+  return store.transaction(() => {
+    const comment = addComment(service, given);
+    if (!draft["merged-at"] || !main || root || snapshotId || reviewId) return comment;
+    passComments(service, draft, main, { concerns: ({ id }) => id === comment.id });
+    return store.get(":comments", comment.id) ?? comment;
+  });
+}
+
 function reasonOf({ status, body }: Refusal): string {
   if (status === 404) return "You no longer have access to this draft.";
   return String(body["backend.mutations/error"] ?? "The comment could not be stored.");
@@ -135,7 +149,7 @@ serveMessage(":editor/comment-new", function* (service, connection, payload) {
     // Meanwhile it may have come on another line, and the right may have gone.
     const known = find();
     const comment =
-      known ?? addComment(service, { ...read(), anchored, "to-open?": fields["to-open?"] === true });
+      known ?? addWhereRead(service, { ...read(), anchored, "to-open?": fields["to-open?"] === true });
     const shown = store.get(":drafts", placeOf(store, fields["topic"]).draftId);
     // A window that shows a snapshot gets no pushes, and the first one may have been lost with the line.
     if (shown && (known || !service.presence.watchers(shown.id).has(connection)))

@@ -6,6 +6,7 @@ import type { Service } from "@service/start";
 import { addAnchors, removeAnchors, saveAnchor } from "./anchors";
 import { isWithheld } from "./in-reviews";
 import { saveAndPush } from "./push";
+import type { StoredComment } from "./records";
 import { repliesTo } from "./records";
 import { anchorOf } from "./visibility";
 
@@ -17,14 +18,17 @@ export function passComments(
   service: Service,
   copy: Draft,
   main: Draft,
-  { resolves, reviewId }: { readonly resolves?: boolean; readonly reviewId?: string },
+  {
+    resolves,
+    concerns = () => true,
+  }: { readonly resolves?: boolean; readonly concerns?: (root: StoredComment) => boolean },
 ): void {
   const { store } = service;
   const readers = readersOf(store, main);
   if (!readers.every((id) => roleInDraft(store, id, copy.id))) return;
   for (const root of store.find(":comments", "draft-id", copy.id)) {
     if (root["reply-to"] || root["deleted-at"] || isChat(root)) continue;
-    if (reviewId && root["review-id"] !== reviewId) continue;
+    if (!concerns(root)) continue;
     const anchor = anchorOf(store, main.id, root) ?? anchorOf(store, copy.id, root);
     if (isWithheld(store, root)) {
       // Until then the main draft's edits carry it along.

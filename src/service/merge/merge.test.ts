@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { type CommentRecord, highlightCopy } from "@model/comments/records";
+import { highlightCopy } from "@model/comments/records";
 import { type Dict, dict, lookup, type Path, size, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
@@ -300,19 +300,26 @@ test("a copy's comments pass to the main draft, and its brief doesn't", async ()
   await write(copy, line!.id, "Do ");
   await write(copy, first, "Red door");
   const info = { paragraphs: [highlightCopy(first, "Red door", [0, 3])] };
-  ada.send(":editor/comment-new", {
-    id: randomUUID(),
-    topic: [":drafts", copy],
-    content: { t: "Why?" },
-    info,
-  });
-  await ada.next(":comments/stored");
+  const ask = async (client: TestClient, t: string) => {
+    client.send(":editor/comment-new", {
+      id: randomUUID(),
+      topic: [":drafts", copy],
+      content: { t },
+      info,
+    });
+    await client.next(":comments/stored");
+  };
+  await ask(ada, "Why?");
   await run(copy, "done", { "resolve-comments?": true });
   // What her list tells of them leads to the main draft from now on.
   await bea.next(":notifications/fetch-current");
+  // She hadn't heard of the merge yet.
+  await ask(bea, "Who?");
 
   expect((await head(main)).document.notes ?? []).toEqual(document.notes!.slice(1));
   const answer = await bea.ask([":comments/for-draft", { "draft-id": main }], [":comments/for-draft", main]);
-  const [comment] = answer["comments"] as CommentRecord[];
-  expect(comment).toMatchObject({ "paragraph-id": first, "resolved-at": expect.any(Date) });
+  expect(answer["comments"]).toMatchObject([
+    { content: { t: "Why?" }, "paragraph-id": first, "resolved-at": expect.any(Date) },
+    { content: { t: "Who?" }, "paragraph-id": first, "draft-id": main },
+  ]);
 });

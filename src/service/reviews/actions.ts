@@ -84,7 +84,8 @@ serveAction(":reviews/conclude", async (request, params) => {
     saveAndPush(request, ...comments.map((each) => ({ ...each, "resolved-at": undefined })));
     const draft = store.get(":drafts", review["draft-id"]);
     const main = store.get(":drafts", store.get(":scripts", review["script-id"])?.["master-id"]);
-    if (draft?.["merged-at"] && main) passComments(request, draft, main, { reviewId: review.id });
+    if (draft?.["merged-at"] && main)
+      passComments(request, draft, main, { concerns: (root) => root["review-id"] === review.id });
     notifyRequester(request, review, mailed !== undefined);
     return saved;
   });

@@ -66,6 +66,8 @@ let typedAt = Number.NEGATIVE_INFINITY;
 let typedIn: HTMLElement | null = null;
 /** Whether that is a part of the document, whose caret goes along when it moves. */
 let isTypedInText = false;
+/** Whether the last key closes what it was typed in. */
+let closes = () => false;
 /** When what is typed in has gone by itself. */
 let goneAt = Number.NEGATIVE_INFINITY;
 let isDropping = false;
@@ -150,8 +152,14 @@ function isFieldGone(target: Element, { timeStamp }: KeyboardEvent): boolean {
   return isLeft && timeStamp - goneAt < SEEN_MS && !areKeysWaiting();
 }
 
+/** Whoever has asked for another screen has pressed something else since, or their keys wait for it. */
+const isInMidRemark = (): boolean =>
+  typedIn !== null && !isTypedInText && typedAt > Number.NEGATIVE_INFINITY && !closes() && !areKeysWaiting();
+
 effect("hold-words", (_, system) => {
   const { ":app-state": app, platform } = system;
+  // A co-writer's merge may open the text. The rest of a comment doesn't go there.
+  if (isInMidRemark()) return drop(system, true);
   const isLoading = () => openDraftId(app.value) !== undefined && app.value.edit?.loading !== ":done";
   holdWords(platform.window, isLoading, (pressed) => dropKey(system, pressed));
 });
