@@ -186,8 +186,6 @@ listenOnPage((system) => {
   const { ":app-state": app, platform } = system;
   const { window } = platform;
   const { document } = window;
-  /** Whether the last key closes what it was typed in. */
-  let closes = () => false;
   const watching = new window.MutationObserver(() => {
     if (!typedIn || takesWords(typedIn)) return;
     watching.disconnect();
