@@ -12,7 +12,7 @@ import { dictionaryFor, languageTag } from "@model/spelling/dictionaries";
 import type { Snapshot } from "@service/drafts/records";
 import { encodeInTurns } from "@service/in-turns";
 import { outlineInSeries } from "@service/outline/series";
-import { notFound, refused } from "@service/requests/request-checks";
+import { notFound, Refusal, refused } from "@service/requests/request-checks";
 import { pageSettingsOf } from "@service/scripts/records";
 import { lastEditedAt } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
@@ -174,7 +174,15 @@ export async function buildSides(
   const sources: PdfSource[] = [];
   for (const id of snapshotIds) {
     const version = { "draft-id": draftIdOf(id), "snapshot-id": id };
-    sources.push(await sourceOf(service, accountId, version, settings));
+    sources.push(
+      await sourceOf(service, accountId, version, settings).catch((error: unknown) => {
+        if (!(error instanceof Refusal && error.status === 404)) throw error;
+        // A day's pages never come without some of its scenes.
+        throw refused(
+          "Some of these scenes are from a script that was deleted, or that you can't read any more. Please take them off the day.",
+        );
+      }),
+    );
   }
   const order = distinct.map(
     (scene) => [snapshotIds.indexOf(scene["snapshot-id"]), scene["scene-id"]] as const,

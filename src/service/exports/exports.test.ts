@@ -150,7 +150,7 @@ test("a reader exports; a stranger, another draft's snapshot and unknown options
     ann.post(`/drafts/${draft}/export`, { "export-area": "sides", character: "nobody" }),
   ];
   expect((await Promise.all(refusals)).map(({ status }) => status)).toEqual([
-    404, 404, 404, 404, 404, 422, 422, 422,
+    404, 422, 404, 404, 404, 422, 422, 422,
   ]);
 });
 

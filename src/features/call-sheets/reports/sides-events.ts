@@ -1,4 +1,6 @@
 // A day's script pages, and handing the schedule's papers to the distribution.
+import type { HttpFailure } from "@client/core/channels/backend-request";
+import { refusalText } from "@client/core/errors/refusal-text";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
@@ -10,7 +12,7 @@ import { runningOps } from "@features/export/export-state";
 import { type WritersClock, writersClock } from "@features/export/request";
 import type { ExportAnswer } from "@features/export/result-events";
 import { productionExportTitle } from "@features/production/export-title";
-import type { Keyword } from "@model/data";
+import { getIn, type Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import { derivedOf } from "@model/schedule/derivation/result";
@@ -27,7 +29,7 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":schedule.sides/export": OfDay;
     ":schedule.sides/exported": { readonly reply?: ExportAnswer };
-    ":schedule.sides/export-failed": { readonly reply?: unknown };
+    ":schedule.sides/export-failed": { readonly reply?: HttpFailure };
     ":schedule.sides/distribute": OfDay;
     /** From the app around the page, which adds the PDF in Base64 under one of two names. */
     ":schedule.distro/pdf-ready": Report & { readonly "pdf-data"?: string; readonly base64?: string };
@@ -87,9 +89,14 @@ handle(":schedule.sides/exported", ({ state }, { reply }) => ({
   "dispatch-after": [event(":scripts/save-export", { reply })],
 }));
 
-handle(":schedule.sides/export-failed", ({ text }) => {
+handle(":schedule.sides/export-failed", ({ text }, { reply }) => {
+  const reason = reply?.status === 422 ? getIn(reply.response, [":error"]) : undefined;
   const message = text("sides/export-failed", "Error exporting sides. Please try again or contact support.");
-  return { "apply-ops": runningOps(), dispatch: [failure(message, { "contact-support?": true })] };
+  const told =
+    typeof reason === "string"
+      ? failure(refusalText(text, reason))
+      : failure(message, { "contact-support?": true });
+  return { "apply-ops": runningOps(), dispatch: [told] };
 });
 
 const originOf = (state: State) => ({
