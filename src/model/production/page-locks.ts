@@ -1,8 +1,7 @@
-import { dict, entries, lookup, values } from "@model/data";
+import { dict, lookup, values } from "@model/data";
 import { pageBreaks, pageEntriesOf } from "@model/document/analysis/analysis-readers";
 import { effectiveFormat, type HoldsFormat, paragraphFormat } from "@model/document/document-format";
-import { type PageEntry, splitSentences } from "@model/document/lines/paginate-paragraph";
-import { splitWords } from "@model/document/lines/wrap-lines";
+import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { gapOfCut, partsOfParagraphs } from "@model/document/page-cuts";
 import {
   type HoldsDocument,
@@ -12,12 +11,10 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
-import { emptyRichText, type Field, type ParagraphId, splitRichText } from "@model/document/rich-text";
-import { translationField } from "@model/modes/translations";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { joinOps, splitLockedParagraphs } from "@model/operations/making/paragraph-ops";
-import { transferSteps } from "@model/operations/making/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { printAnalysis } from "./print-analysis";
 import { changeFields } from "./set-fields";
@@ -56,36 +53,6 @@ function canBeCut(state: HoldsFormat, id: ParagraphId, breaks: readonly PageEntr
   return !hasColumns || !breaks[0]?.offset;
 }
 
-/** Where the pieces of a text meet. */
-function seamsOf(pieces: readonly string[]): readonly number[] {
-  let end = 0;
-  return pieces.slice(0, -1).map(({ length }) => (end += length));
-}
-
-/** Of a paragraph that is cut a translation goes overleaf, too: from the sentence, or else the word, that is as far on. */
-function translationOps({ id, content, translations }: Paragraph, overleaf: Paragraph): Operations {
-  const stays = 1 - (overleaf.content?.t.length ?? 0) / (content?.t.length ?? 1);
-  return Array.from(entries(translations)).flatMap(([name, text]): Operations => {
-    const { t } = text ?? emptyRichText;
-    const distance = (at: number) => Math.abs(at - stays * t.length);
-    const sentences = seamsOf(splitSentences(t));
-    const [at] = (sentences.length > 0 ? sentences : seamsOf(splitWords(t))).toSorted(
-      (a, b) => distance(a) - distance(b),
-    );
-    if (!text || !at) return [];
-    const place = (paragraph: ParagraphId, p: number) => ({
-      "paragraph-id": paragraph,
-      field: translationField(name),
-      p,
-    });
-    return transferSteps({
-      text: splitRichText(text, at)[1],
-      from: place(id, at),
-      to: place(overleaf.id, 0),
-    });
-  });
-}
-
 /** Writes on every paragraph the page that it begins on, after cutting those that run over a break. */
 export function lockPages(given: HoldsFormat): Locking {
   const level = lockLevel(given);
@@ -112,11 +79,8 @@ export function lockPages(given: HoldsFormat): Locking {
     page = entry?.["page*"] ?? page;
     return changeFields(paragraph, { "locked-page": begins });
   });
-  const cuts = splits.flatMap(
-    ([kind, params]): Operations => [
-      [kind, { ...params, "skip-changemarks?": true }],
-      ...translationOps(paragraphById(state, params["paragraph-id"])!, params.paragraph),
-    ],
+  const cuts = splits.map(
+    ([kind, params]): DocumentOperation => [kind, { ...params, "skip-changemarks?": true }],
   );
   return {
     status: ":locked",

@@ -1,4 +1,4 @@
-import { dict, dictById, lookup, newId } from "@model/data";
+import { dictById, newId } from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
 import { pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import { makeScript } from "@model/document/fixtures/make-script";
@@ -456,31 +456,18 @@ test("locking a feature moves nothing to another page, and more text makes lette
   expect(pageLabels(after(again, unlockPagesOps(again))).filter((label) => label.includes("."))).toEqual([]);
 });
 
-test("what locking has cut, and cut again, is one paragraph in files and once unlocked, with its translation", () => {
+test("what locking has cut, and cut again, is one paragraph in files and once unlocked", () => {
   const sentences = (word: string) => Array.from({ length: 40 }, (_, k) => `${word} number ${k}.`).join(" ");
-  const [waves, gulls, vagues] = ["Wave", "Gull", "Vague"].map(sentences) as [string, string, string];
-  const long = { ...action(waves), translations: dict([["fr", { t: vagues }]]) };
+  const [waves, gulls] = ["Wave", "Gull"].map(sentences) as [string, string];
+  const long = action(waves);
   const loose = scriptOf(...Array.from({ length: 24 }, () => action("Rain.")), long, action("Sun."));
-  const textsOf = (held: Held) =>
-    orderParagraphs(held)
-      .slice(24)
-      .map(({ content, translations }) => [content?.t, lookup(translations, "fr")?.t]);
-  const state = locked(loose);
-  const [[, first = ""] = [], [, overleaf = ""] = []] = textsOf(state);
-  expect([first, overleaf]).toEqual([expect.stringMatching(/\. $/), expect.stringMatching(/^Vague .*39\.$/)]);
-  expect(first + overleaf).toBe(vagues);
-
   const change = [{ p: 0, i: `${gulls} ` }];
-  const twice = locked(after(state, [[":change-content", { "paragraph-id": long.id, change }]]));
-  expect(textsOf(twice)).toHaveLength(4);
-  expect(plainTextFile(twice, orderParagraphs(twice)).split("\n\n").slice(24)).toEqual([
-    `${gulls} ${waves}`,
-    "Sun.",
-  ]);
-  expect(textsOf(after(twice, unlockPagesOps(twice)))).toEqual([
-    [`${gulls} ${waves}`, vagues],
-    ["Sun.", undefined],
-  ]);
+  const twice = locked(after(locked(loose), [[":change-content", { "paragraph-id": long.id, change }]]));
+  expect(orderIds(twice)).toHaveLength(28);
+  const whole = [`${gulls} ${waves}`, "Sun."];
+  expect(plainTextFile(twice, orderParagraphs(twice)).split("\n\n").slice(24)).toEqual(whole);
+  const free = orderParagraphs(after(twice, unlockPagesOps(twice)));
+  expect(free.slice(24).map(({ content }) => content?.t)).toEqual(whole);
 });
 
 test("locking marks no line as changed since an earlier version, and what is written on either side of a cut is", () => {
