@@ -46,8 +46,8 @@ import { undoStep } from "./undoing/undo";
 import { rebaseUnsent } from "./unsent";
 
 /**
- * "type a 2 X", "erase a 1 bc", "split a 3 n", "merge a b", "add x a", "remove a b", "move a c", "restore a x y"
- * (after a), "replace a X"; "-" is the front.
+ * "type a 2 X", "erase a 1 bc", "split a 3 n", "merge a b", "add x a", "remove a b", "move a c", "paste a c", "restore a
+ * x y" (after a), "replace a X"; "-" is the front.
  */
 function operationOf(state: Holder, edit: string): DocumentOperation {
   const [verb, id = "", second = "", third = ""] = edit.split(" ");
@@ -79,11 +79,10 @@ function operationOf(state: Holder, edit: string): DocumentOperation {
     }
     case "remove":
       return [":remove-paragraphs-after", { path, paragraphs: edit.split(" ").slice(1).map(paragraph) }];
-    default:
-      return [
-        ":paragraphs/move",
-        { "paragraph-ids": [id], "from-path": path, "to-path": path, "to-id": after },
-      ];
+    default: {
+      const move = { "paragraph-ids": [id], "from-path": path, "to-path": path, "to-id": after };
+      return [":paragraphs/move", verb === "paste" ? { ...move, "follows?": true } : move];
+    }
   }
 }
 
@@ -130,6 +129,8 @@ function crossed(start: Holder, remote: OperationList, local: OperationList): Ho
 test.each([
   ["a move lands after what was inserted there", "a b c d", "add N a", "move d a", "a|N|d|b|c"],
   ["an insert travels with the paragraph before it", "a b c", "add N a", "move a c", "b|c|a|N"],
+  ["what was pasted travels, too", "a b c d", "move b d", "paste a b", "c|d|b|a"],
+  ["whichever comes first", "a b c d", "paste a b", "move b d", "c|d|b|a"],
   ["a move after a removed paragraph", "a b c d", "remove c d", "move b d", "a|b"],
   ["one paragraph to two places", "a b c d", "move d a", "move d b", "a|b|d|c"],
   ["an insert inside a removed block stays", "a b c", "remove a b", "add N a", "N|c"],

@@ -144,6 +144,8 @@ export type OperationParams = {
     readonly "to-path"?: OrderPath;
     readonly "from-id"?: ParagraphId | null;
     readonly "to-id"?: ParagraphId | null;
+    /** Text that was pasted belongs to the line above it, and goes along when others move that with its chapter. */
+    readonly "follows?"?: boolean;
     /** Puts paragraphs where another operation needs them, and so never gives way to a third one. */
     readonly "restoring?"?: boolean;
     /** The container that the paragraphs come from has been removed, so they can't go back. */

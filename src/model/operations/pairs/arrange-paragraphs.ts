@@ -42,7 +42,8 @@ export function rearrangementOf([kind, params]: ArrangingOperation): Rearrangeme
   return kind === ":insert-paragraphs-after" ? { ids, to: place } : { ids, from: place };
 }
 
-const isMove = (change: Rearrangement): change is Move => Boolean(change.from && change.to);
+const isMove = <Some extends Rearrangement>(change: Some): change is Some & Move =>
+  Boolean(change.from && change.to);
 
 export const samePlace = (a: Place, b: Place): boolean => a.after === b.after && samePath(a.path, b.path);
 
@@ -56,12 +57,15 @@ type Change = Rearrangement & {
   readonly isBound: boolean;
   /** Of what is put at one place, new text comes first, then what has to stay for its sake, then what is undone. */
   readonly rank: number;
+  /** It goes along with the paragraph above it, also when that ends a block. */
+  readonly follows: boolean;
 };
 
 const changeOf = (operation: ArrangingOperation, undoes: boolean, stays = false): Change => ({
   ...rearrangementOf(operation),
   isBound: stays || isBoundToOrder(operation),
   rank: undoes || operation[1]["undo?"] ? 2 : operation[1]["revived?"] ? 1 : 0,
+  follows: operation[0] === ":paragraphs/move" && Boolean(operation[1]["follows?"]),
 });
 
 /** How the paragraphs stand once both operations have taken place, `a` first. */
@@ -189,7 +193,12 @@ function moveAfterRemoval(orders: KnownOrders, removal: Rearrangement, { ids, fr
 }
 
 /** Two moves: what only one side moved goes where it wanted; of what both moved, the larger or later block wins. */
-function moveAfterMove(orders: KnownOrders, a: Move, b: Move, staysBehind: boolean): KnownOrders {
+function moveAfterMove(
+  orders: KnownOrders,
+  a: Move & Change,
+  b: Move & Change,
+  staysBehind: boolean,
+): KnownOrders {
   const [movedByA, movedByB] = [new Set(a.ids), new Set(b.ids)];
   const sharedCount = a.ids.filter((id) => movedByB.has(id)).length;
   const isSameSet = sharedCount === a.ids.length && sharedCount === b.ids.length;
@@ -197,7 +206,7 @@ function moveAfterMove(orders: KnownOrders, a: Move, b: Move, staysBehind: boole
 
   const target = b.to.after;
   const isTargetMoved = target !== null && movedByA.has(target) && samePath(a.from.path, b.to.path);
-  const isTargetNear = samePath(a.to.path, b.to.path) && target !== a.ids.at(-1);
+  const isTargetNear = samePath(a.to.path, b.to.path) && (b.follows || target !== a.ids.at(-1));
   // A place after a block that has gone is the place where the block stood.
   const to = isTargetMoved && !isTargetNear ? a.from : b.to;
 
@@ -206,7 +215,7 @@ function moveAfterMove(orders: KnownOrders, a: Move, b: Move, staysBehind: boole
     !staysBehind &&
     into !== null &&
     movedByB.has(into) &&
-    into !== b.ids.at(-1) &&
+    (a.follows || into !== b.ids.at(-1)) &&
     samePath(a.to.path, b.from.path)
   ) {
     const own = b.ids.filter((id) => !movedByA.has(id));

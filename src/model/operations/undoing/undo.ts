@@ -263,6 +263,6 @@ export const movingTo = (
   to: OrderPath,
   after: ParagraphId | null,
 ): readonly DocumentOperation[] => {
-  const places = { "from-path": path, "from-id": null, "to-path": to, "to-id": after };
+  const places = { "from-path": path, "from-id": null, "to-path": to, "to-id": after, "follows?": true };
   return after && ids.includes(after) ? [] : [[":paragraphs/move", { ...places, "paragraph-ids": ids }]];
 };
