@@ -22,6 +22,7 @@ import { documentDifference } from "./applying/rebuild-document";
 import { exchangeDualOps } from "./making/dual-ops";
 import { doneEverywhere } from "./making/everywhere";
 import { exactOperations } from "./making/exact-operations";
+import { flagged } from "./making/flagged";
 import { joinOps, splitParagraphOp } from "./making/paragraph-ops";
 import { withOwnParams } from "./own-params";
 import { removedParagraphs } from "./pairs/removal-pairs";
@@ -850,6 +851,19 @@ test("lines that two delete and bring back stand in their order when one had del
   const others = [...removals, ...inverseOf(removals)];
   expect(textsOf(crossed(start, others, own))).toBe("a|b|ne|d|e");
   expect(textsOf(crossed(start, own, others))).toBe("a|b|ne|d|e");
+});
+
+test("a line in which somebody writes stands where it was once the deletion from the line above to the one below is undone", () => {
+  const start = scriptOf("a b c d");
+  const [deleted, deletion] = edited(start, "remove b c, merge a d");
+  const [, typing] = edited(start, "type c 1 X");
+  const [, [written]] = transformOpLists(deletion, typing);
+  const known = undoStep(applyDocumentOperations(deleted, written!), deletion, written!).operations;
+  expect(textsOf(applyDocumentOperations(deleted, [...written!, ...known]))).toBe("a|b|cX|d");
+  // The letter is still on its way.
+  const undoing = flagged(undoStep(deleted, deletion, []).operations, "undo?");
+  expect(textsOf(crossed(deleted, written!, undoing))).toBe("a|b|cX|d");
+  expect(textsOf(crossed(deleted, undoing, written!))).toBe("a|b|cX|d");
 });
 
 test("what is typed into an empty paragraph returns to it when its merge is undone", () => {

@@ -69,7 +69,7 @@ const changeOf = (operation: ArrangingOperation, undoes: boolean, stays = false)
 });
 
 /** How the paragraphs stand once both operations have taken place, `a` first. */
-function arrangementAfter(before: KnownOrders, a: Change, b: Change): KnownOrders {
+function arrangementAfter(before: KnownOrders, a: Change, b: Change, undoes: boolean): KnownOrders {
   const orders = before.after(a);
   if (isMove(b)) {
     const staysBehind = a.isBound && !samePath(b.from.path, b.to.path);
@@ -78,8 +78,12 @@ function arrangementAfter(before: KnownOrders, a: Change, b: Change): KnownOrder
   }
   if (!b.to) return orders.without(b.ids);
   const ids = b.ids.filter((id) => !orders.pathOf(id));
-  if (ids.length < b.ids.length && !a.from && samePlace(a.to!, b.to))
-    return filledIn(orders, b.ids, ids, b.to);
+  if (ids.length < b.ids.length && !a.from) {
+    if (samePlace(a.to!, b.to)) return filledIn(orders, b.ids, ids, b.to);
+    // Who takes back a removal knows where all of it stood, and not who has some of it back for somebody's sake.
+    if (undoes || (a.rank === 1 && b.rank === 2))
+      return arrangementAfter(before, { ...a, ids: without(a.ids, b.ids) }, b, undoes);
+  }
   const { path, after, gone } = b.to;
   const back = gone && orders.lastOf(path, gone);
   if (back) return orders.withAfter({ path, after: back }, ids);
@@ -326,7 +330,7 @@ export function transformArrangements(
   const isSpared = (id: ParagraphId) =>
     undoes && isMove(changeA) && isMove(changeB) && !a[1]["revived?"] && changeA.ids.includes(id);
   const left = { ...changeB, ids: changeB.ids.filter((id) => !isSpared(id)) };
-  const goal = left.ids.length > 0 ? arrangementAfter(before, changeA, left) : before.after(changeA);
+  const goal = left.ids.length > 0 ? arrangementAfter(before, changeA, left, undoes) : before.after(changeA);
   const paragraphs = new Map(
     [b, a].flatMap(([kind, params]) =>
       kind === ":paragraphs/move"

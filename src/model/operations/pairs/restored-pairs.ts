@@ -12,6 +12,7 @@ import {
 } from "@model/document/rich-text";
 import { insertAfterElement } from "../applying/path-operations";
 import { applyTextChange, deletionOf, insertionOf, isDelete } from "../text/text-change";
+import type { TransformOptions } from "../text/transform-text";
 import type { DocumentOperation, TextChange } from "../types";
 import { inverse } from "../undoing/inverse";
 import {
@@ -284,6 +285,7 @@ export function restoredTwice(
   a: DocumentOperation,
   b: DocumentOperation,
   transform: PairTransform,
+  options?: TransformOptions,
 ): TransformedPair | undefined {
   const [addedByA, addedByB] = [addedParagraphs(a), addedParagraphs(b)];
   const areInsertions = isKind(a, ":insert-paragraphs-after") && isKind(b, ":insert-paragraphs-after");
@@ -312,7 +314,7 @@ export function restoredTwice(
     return splitAndCopy(a, b, shared[0]!, transform);
   // A card has no place in an order, so it can't be one with anything but a card.
   if (a[0] !== b[0]) return [[inverse(b), a], []];
-  const [afterB, afterA] = isArranging(a) && isArranging(b) ? transformArrangements(a, b) : [[], []];
+  const [afterB, afterA] = isArranging(a) && isArranging(b) ? transformArrangements(a, b, options) : [[], []];
   const [nextInA, nextInB] = [followers(addedByA, addedByB), followers(addedByB, addedByA)];
   const patches = shared.map((second) => {
     const first = byId.get(second.id)!;

@@ -161,7 +161,7 @@ export function transformPair(
     const [local, remote] = exchangeAndOther(b, a, true) ?? [[b], [a]];
     return [remote, local];
   }
-  const restored = restoredTwice(a, b, transformPair);
+  const restored = restoredTwice(a, b, transformPair, options);
   if (restored) return restored;
   const kept = options?.["undoes?"] && writingAndUndoing(a, b);
   if (kept) return kept;
