@@ -19,6 +19,7 @@ import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { inverse } from "@model/operations/undoing/inverse";
+import { undoStep } from "@model/operations/undoing/undo";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { expect, test } from "vitest";
 import { autoTagScenes, undoAutoTaggingOps } from "./auto-tagging";
@@ -281,6 +282,34 @@ test("two writers who each add the first shot both keep it, and shots outlive th
     [":scene", 0],
     [":no-scene", 2],
   ]);
+});
+
+test.each<readonly [string, (state: Held, ids: readonly string[]) => readonly DocumentOperation[]]>([
+  [
+    "deleted",
+    (state, ids) => {
+      const paragraphs = ids.map((id) => paragraphById(state, id)!);
+      return exactOperations(state, [[":remove-paragraphs-after", { path: mainOrder, paragraphs }]]);
+    },
+  ],
+  [
+    "omitted",
+    (state, ids) => exactOperations(state, omitScene(state, ids[0]!, mainOrder, new Date(0))!.operations),
+  ],
+])("a %s scene comes back in the script while a co-writer omits the one above or below it", (_, takeAway) => {
+  const headings = ["INT. A", "INT. B", "INT. C"].map((t) => heading(t));
+  const lines = ["a", "b", "c"].map(action);
+  const state = scriptOf(...headings.flatMap((each, k) => [each, lines[k]!]));
+  const own = takeAway(state, [headings[1]!.id, lines[1]!.id]);
+  const textsBeside = (omitted: number) => {
+    const omission = omitScene(state, headings[omitted]!.id, mainOrder, new Date(0))!.operations;
+    const { lists } = rebaseEnvelope(own, [exactOperations(state, omission)]);
+    const both = applyDocumentOperations(state, [...own, ...lists.flat()]);
+    const undone = applyDocumentOperations(both, undoStep(both, own, lists.flat()).operations);
+    return orderParagraphs(undone).map(({ content }) => content?.t);
+  };
+  expect(textsBeside(0)).toEqual(["OMITTED", "INT. B", "b", "INT. C", "c"]);
+  expect(textsBeside(2)).toEqual(["INT. A", "a", "INT. B", "b", "OMITTED"]);
 });
 
 const numbers = (state: Held) =>

@@ -1,3 +1,4 @@
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opOrderPath } from "../applying/document-operations";
@@ -47,10 +48,16 @@ const isMove = <Some extends Rearrangement>(change: Some): change is Some & Move
 
 export const samePlace = (a: Place, b: Place): boolean => a.after === b.after && samePath(a.path, b.path);
 
-/** A schedule's days and banners never follow a strip off the board, whether they are new or on the move. */
+/**
+ * A schedule's days and banners never follow a strip off the board, whether they are new or on the move. Nor does a scene
+ * follow the one above it, as into the stash.
+ */
 function isBoundToOrder([kind, params]: ArrangingOperation): boolean {
   if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":board-order";
-  return params.paragraphs.some((each) => each.kind === ":schedule/day" || each.kind === ":schedule/banner");
+  return params.paragraphs.some(
+    (each) =>
+      each.kind === ":schedule/day" || each.kind === ":schedule/banner" || reachOf(each.kind) >= SCENE_REACH,
+  );
 }
 
 type Change = Rearrangement & {
@@ -137,7 +144,8 @@ function goneAbove(
   other: Rearrangement,
   after: ParagraphId | null,
 ): readonly ParagraphId[] {
-  const removed = other.from && !other.to && samePath(path, other.from.path) ? other : undefined;
+  const isAway = !other.to || !samePath(path, other.to.path);
+  const removed = other.from && isAway && samePath(path, other.from.path) ? other : undefined;
   const at = above ? (removed?.ids.indexOf(above) ?? -1) : -1;
   const order = [...(at < 0 ? [] : [removed!.from!.after, ...removed!.ids.slice(0, at)]), above, ...gone];
   const known = order.indexOf(after);
