@@ -18,7 +18,7 @@ import { equal, getIn, type Keyword } from "@model/data";
 import { takesPictures } from "@model/document/containers";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldValue, isSameField, withoutLockedPage } from "@model/document/paragraph-text";
 import {
   emptyRichText,
@@ -177,6 +177,13 @@ type Prepared = {
   readonly recorded: readonly Paragraph[] | undefined;
 };
 
+/** Whether the lines that return were cut from above this one. */
+function stoodAbove(state: State, returning: CutParagraphs | undefined, id: ParagraphId): boolean {
+  if (!returning) return false;
+  const order = orderIds(applyDocumentOperations(state, returning.operations), returning.path);
+  return order.indexOf(returning.ids[0]!) < order.indexOf(id);
+}
+
 function intoField(
   { state, text }: HandlerContext,
   paste: Paste,
@@ -205,7 +212,7 @@ function intoField(
   const hasCard = paragraphs.some((each) => each["beat-id"] === target["beat-id"]);
   const [first] = paragraphs;
   const isScene = first && reachOf(first.kind) >= SCENE_REACH && !first["beat-id"];
-  // A planned scene gives its place to a heading without a card. Anything else comes below it.
+  // A planned scene gives its place to a heading without a card. Anything else comes below it, or back above it.
   const isPlanned = size === 0 && isPlannedScene(target) && !hasCard && !isScene && !isLast;
   const isReplaced = isText && start === 0 && end === size && !target.alts?.length && !isLast && !isPlanned;
   const split =
@@ -221,10 +228,8 @@ function intoField(
   const deletion = isReplaced ? [] : deletionOf(content, start, end);
   const above = neighbourOf(state, path, id, ":up")?.id ?? null;
   // What takes the place of a paragraph follows it: what was removed above that may come back.
-  const place = {
-    path,
-    "after-paragraph-id": isText && start === 0 && !isReplaced && !isPlanned ? above : id,
-  };
+  const isBelow = isReplaced || (isPlanned && !stoodAbove(state, returning, id));
+  const place = { path, "after-paragraph-id": isText && start === 0 && !isBelow ? above : id };
   const replaced =
     isReplaced && !isMove
       ? replacing(state, { path, "after-paragraph-id": above }, [target], paragraphs, false)

@@ -348,6 +348,20 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
     expect(beatsAfter(kinds, edit, scenes)).toEqual(["^INT. HALL (beat0)", "Rain.", ...expected, "Rows."]);
 });
 
+test.each([
+  ["above", ["Rain.", "Wind.", "^", "Rows."], [0, 1, 2]],
+  ["below", ["^", "Rain.", "Wind.", "Rows."], [1, 2, 0]],
+] as const)(
+  "lines that are cut %s a planned scene at the top come back there",
+  (_, script, [from, to, at]) => {
+    const { paragraphs, select, copy, pasteAt, lines } = editor(kestrane, script);
+    select(from, to, "Wind.".length);
+    copy(true);
+    pasteAt(at, 0);
+    expect(lines()).toEqual(paragraphs);
+  },
+);
+
 test("a card comes back with its planned scene, up to which was cut", () => {
   const { select, copy, pasteAt, lines } = editor(kestrane, PLANNED);
   select(0, TARGET, 0, 4);
