@@ -274,6 +274,17 @@ export function earlierSheetIds(state: HoldsDocument, sheetId: ParagraphId): Ids
   return [...chain].slice(1);
 }
 
+/** The sheets that continue this one in versions published since, the nearest first. */
+export function laterSheets(state: HoldsDocument, sheetId: ParagraphId): readonly Sheet[] {
+  const chain = new Set([sheetId]);
+  // A sheet always comes after the one that it continues.
+  return everySheet(state).filter(({ id, "previous-sheet-id": previousId }) => {
+    const isLater = Boolean(previousId && chain.has(previousId));
+    if (isLater) chain.add(id);
+    return isLater;
+  });
+}
+
 /** How many splits lie between the strip and the one that it was first part of. */
 export function splitDepth(state: HoldsDocument, strip: Strip): number {
   if (!strip["split-from"]) return 0;

@@ -952,6 +952,29 @@ describe("publishing", () => {
     expect(scheduleBoards(it.state)[1]).toMatchObject({ label: { t: "Main Schedule copy" } });
     expect(scheduleBoards(it.state).filter((board) => board["main?"])).toHaveLength(1);
   });
+
+  test("times that are typed while a newer version waits stay when the board goes over to it, and back", () => {
+    const it = bench();
+    const [a, b, c] = it.strips as [string, string, string];
+    it.drop(it.strips, it.day(0));
+    it.type(a, ":shoot-duration", "1:00");
+    it.become(published(it.state, it.script));
+    for (const [id, typed] of [
+      [a, "2:30"],
+      [b, "4:00"],
+      [c, "3:00"],
+    ] as const)
+      it.type(id, ":shoot-duration", typed);
+    const [first, second] = scriptVersions(it.state, "pilot");
+    it.type(second!.sheets![2]!, ":shoot-duration", "0:45");
+    for (const { id } of [second!, first!]) {
+      const upgrade = { "board-id": it.boardId, "script-id": "pilot", "entry-id": id };
+      it.run((state) => upgradeBoardOps(state, upgrade, new Date(0), "2027-01-05")?.ops);
+      it.boardId = mainBoard(it.state)!.id;
+      const strips = boardStrips(it.state, it.boardId).slice(0, 3);
+      expect(strips.map((strip) => strip["shoot-duration"])).toEqual([150, 240, 45]);
+    }
+  });
 });
 
 type Remade = { readonly boardId: ParagraphId; readonly strip: ParagraphId };

@@ -16,6 +16,7 @@ import {
   documentSettings,
   isStrip,
   itemsOf,
+  laterSheets,
   mainBoard,
   scheduleBoards,
   scheduleItem,
@@ -147,7 +148,12 @@ function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unkno
     return setFieldsOps(strip, next);
   }
   const ops = setPathsOps(strip, [[field, isHidden ? 0 : value]]);
-  return ops.length > 0 && isSeeded ? [...ops, ...setPathsOps(sheet, [[field, value]])] : ops;
+  if (ops.length === 0 || !isSeeded || !sheet) return ops;
+  // A newer version may be published already, and has what was typed before.
+  const later = laterSheets(state, sheet.id).filter(
+    (each) => (lookup(each, field as ":shots") ?? undefined) === own,
+  );
+  return [...ops, ...[sheet, ...later].flatMap((each) => setPathsOps(each, [[field, value]]))];
 }
 
 /** The planned strips of a sheet follow its length and its time. */

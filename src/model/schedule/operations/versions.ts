@@ -316,12 +316,18 @@ export function upgradeBoardOps(
   const settings = boardSettings(state, old.id);
   const changeStrip = (strip: Strip): Strip => {
     const sheetId = strip["sheet-id"] ?? "";
-    const next = continued.get(sheetId);
-    if (next)
-      return withEstimate(strip, [settings, sheetById(state, sheetId)], [settings, sheetById(state, next)], {
-        "sheet-id": next,
+    const [before, next] = [sheetById(state, sheetId), sheetById(state, continued.get(sheetId))];
+    if (next) {
+      // What was typed stays, but for what somebody has typed on the later version since.
+      const isEarlier = earlierSheetIds(state, sheetId).includes(next.id);
+      const [first, other] = isEarlier ? [before, next] : [next, before];
+      const duration = first?.["shoot-duration"] ?? other?.["shoot-duration"];
+      const now = [settings, { ...next, "shoot-duration": duration }] as const;
+      return withEstimate(strip, [settings, before], now, {
+        "sheet-id": next.id,
         ...(goneIds.has(sheetId) && { "omitted?": false }),
       });
+    }
     return oldIds.has(sheetId) ? { ...strip, "omitted?": true } : strip;
   };
   const boards = state.document?.schedule?.boards ?? [];
