@@ -264,6 +264,8 @@ test("the rest of a remark that a merge interrupts comes back to its writer, and
   await press(other, "Control+Alt+m");
   await other.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
   await other.keyboard.type("Why");
+  const remark = other.locator(".comment-composer", { hasText: /^Why/ });
+  await remark.waitFor(patient);
   const [master, branch] = await Promise.all(
     [draft, copy].map(async (id) => (await ada.client.ask([":draft-infos", id]))["change-id"]),
   );
@@ -278,7 +280,7 @@ test("the rest of a remark that a merge interrupts comes back to its writer, and
   await other.keyboard.type(" at night");
   ada.client.close();
   await other.getByText(/at night”/).waitFor(patient);
-  await other.locator(".comment-composer", { hasText: /^Why/ }).waitFor(patient);
+  await remark.waitFor(patient);
   expect(await ada.texts(draft)).toEqual(before);
 });
 

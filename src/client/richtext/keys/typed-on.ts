@@ -43,6 +43,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** The writer pauses, after words for a field that had gone. */
     ":typing/hand-back": { readonly typed: string };
+    /** "drop-typing", for what has to come before another event. */
+    ":typing/drop": null;
   }
 }
 
@@ -66,8 +68,6 @@ let typedAt = Number.NEGATIVE_INFINITY;
 let typedIn: HTMLElement | null = null;
 /** Whether that is a part of the document, whose caret goes along when it moves. */
 let isTypedInText = false;
-/** Whether the last key closes what it was typed in. */
-let closes = () => false;
 /** When what is typed in has gone by itself. */
 let goneAt = Number.NEGATIVE_INFINITY;
 let isDropping = false;
@@ -103,6 +103,8 @@ function dropKey(system: System, pressed: KeyboardEvent): void {
     isErased ? [...dropped].slice(0, -1).join("") : dropped + (textOfHeld(pressed) ?? sign),
   );
 }
+
+handle(":typing/drop", () => ({ "drop-typing": true }));
 
 handle(":typing/hand-back", ({ state, text }, { typed }) => {
   const words = typed.trim();
@@ -152,14 +154,8 @@ function isFieldGone(target: Element, { timeStamp }: KeyboardEvent): boolean {
   return isLeft && timeStamp - goneAt < SEEN_MS && !areKeysWaiting();
 }
 
-/** Whoever has asked for another screen has pressed something else since, or their keys wait for it. */
-const isInMidRemark = (): boolean =>
-  typedIn !== null && !isTypedInText && typedAt > Number.NEGATIVE_INFINITY && !closes() && !areKeysWaiting();
-
 effect("hold-words", (_, system) => {
   const { ":app-state": app, platform } = system;
-  // A co-writer's merge may open the text. The rest of a comment doesn't go there.
-  if (isInMidRemark()) return drop(system, true);
   const isLoading = () => openDraftId(app.value) !== undefined && app.value.edit?.loading !== ":done";
   holdWords(platform.window, isLoading, (pressed) => dropKey(system, pressed));
 });
@@ -186,6 +182,8 @@ listenOnPage((system) => {
   const { ":app-state": app, platform } = system;
   const { window } = platform;
   const { document } = window;
+  /** Whether the last key closes what it was typed in. */
+  let closes = () => false;
   const watching = new window.MutationObserver(() => {
     if (!typedIn || takesWords(typedIn)) return;
     watching.disconnect();

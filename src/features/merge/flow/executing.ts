@@ -5,6 +5,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { type Transition, topic } from "@client/core/routes/topics";
 import { isChannelConnected, isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
+import { isInText } from "@client/editing/focus/focus-ops";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { unfinishedOf } from "@features/comments/unfinished";
 import { topicDraftId } from "@features/snapshots/records";
@@ -105,6 +106,8 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
     "disappear-after": 3000,
   });
   const next = leaves && afterMerge(context, id, mainId);
+  // The main draft's text takes no rest of a comment.
+  const isBesideText = state.topic?.[0] === ":drafts" && !isInText(state);
   // In the main draft one goes on at the same word, and with the same half remark.
   const caret = lookup(state["kept-carets"], id);
   return {
@@ -117,6 +120,7 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
       mainId &&
         lookup(state["draft-infos"], mainId) &&
         event(":comments/take-unfinished", { from: id, to: mainId }),
+      next && isBesideText && event(":typing/drop"),
       next && event(":transition", { ...next, dispatch: [...(next.dispatch ?? []), done] }),
     ),
     dispatch: next ? [] : [done],
