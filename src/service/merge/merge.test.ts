@@ -318,8 +318,16 @@ test("a copy's comments pass to the main draft, and its brief doesn't", async ()
 
   expect((await head(main)).document.notes ?? []).toEqual(document.notes!.slice(1));
   const answer = await bea.ask([":comments/for-draft", { "draft-id": main }], [":comments/for-draft", main]);
-  expect(answer["comments"]).toMatchObject([
-    { content: { t: "Why?" }, "paragraph-id": first, "resolved-at": expect.any(Date) },
-    { content: { t: "Who?" }, "paragraph-id": first, "draft-id": main },
-  ]);
+  // They are kept by their ids, in no order.
+  expect(answer["comments"]).toHaveLength(2);
+  expect(answer["comments"]).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({
+        content: { t: "Why?" },
+        "paragraph-id": first,
+        "resolved-at": expect.any(Date),
+      }),
+      expect.objectContaining({ content: { t: "Who?" }, "paragraph-id": first, "draft-id": main }),
+    ]),
+  );
 });
