@@ -288,6 +288,18 @@ test("reverting a line gives it its kind back, and leaves it what was tagged sin
   });
 });
 
+test("what was translated of the halves of a line is there when the line is whole again", () => {
+  const french = (t: string) => ({ translations: dict([["T", { t }]]) });
+  const line = newParagraph(":action", { "force-id": "A", content: { t: "One. Two." }, ...french("Un.") });
+  const base: Document = { paragraphs: dictById([line]), "paragraph-order": ["A"] };
+  const cut = splitParagraphOp(mainOrder, line, 5, { "force-id": "B", ...french("Deux.") });
+  const { document } = applyDocumentOperations({ document: base }, [cut]);
+  const reverted = revertParagraphs(base, document, ["A", "B"], ["A"], [["A", "B"]]).document;
+  expect(orderParagraphs({ document: reverted })).toMatchObject([
+    { content: line.content, ...french("Un. Deux.") },
+  ]);
+});
+
 test("what was tagged in a half of a line stays tagged when the line is whole again", () => {
   const line = newParagraph(":action", { "force-id": "A", content: { t: "the gun" } });
   const base: Document = { paragraphs: dictById([line]), "paragraph-order": ["A"] };

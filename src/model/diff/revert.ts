@@ -1,6 +1,7 @@
-import { getIn, has, lookup, remembered, values } from "@model/data";
+import { entries, getIn, has, lookup, remembered, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childIds, childOrderFields } from "@model/document/orders";
+import { gapOfCut } from "@model/document/page-cuts";
 import {
   type Document,
   mainOrder,
@@ -10,9 +11,11 @@ import {
 } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { footnoteIds } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { translationField } from "@model/modes/translations";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
+import { transferOps } from "@model/operations/making/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { documentProblems } from "@model/operations/validation";
 import { unOmitScene } from "@model/production/numbers";
@@ -179,6 +182,28 @@ function paragraphOps(
   return [...blank, [":remove-paragraphs-after", { path, paragraphs: [now] }]];
 }
 
+/** What was translated of the rest of a line goes back with it, right behind what the line has itself. */
+function translationOps({ base, start }: Versions, group: Order, id: ParagraphId): Operations {
+  const rest = lookup(start.paragraphs, id);
+  const order = start["paragraph-order"];
+  const above = order
+    .slice(0, order.indexOf(id))
+    .findLast((each) => group.includes(each) && has(base.paragraphs, each));
+  if (!rest || !above || has(base.paragraphs, id)) return [];
+  const own = lookup(start.paragraphs, above)?.translations;
+  return [...entries(rest.translations)].flatMap(([name, text]): Operations => {
+    const [before, field] = [lookup(own, name) ?? emptyRichText, translationField(name)];
+    const p = before.t.length;
+    const gap = before.t && text?.t && gapOfCut(before, text);
+    return [
+      ...transferOps(field, text ?? emptyRichText, id, { "paragraph-id": above, p }),
+      ...(gap
+        ? [[":change-content", { "paragraph-id": above, field, change: [{ p, i: gap }] }] as const]
+        : []),
+    ];
+  });
+}
+
 /**
  * Exact operations that take back what happened to these paragraphs since the base, and the document after
  * them. `shown` is the order of the comparison, which says where removed paragraphs stood. Those between which text
@@ -200,6 +225,7 @@ export function revertParagraphs(
   const ops = [...new Set([...inText.toReversed(), ...wanted])].flatMap((id) => {
     const before = lookup(base.paragraphs, id);
     const own = exactOperations(state, [
+      ...translationOps(versions, groups.get(id) ?? [], id),
       ...paragraphOps(versions, state.document, shown, id),
       ...(before ? footnoteOps(versions, state.document, before) : []),
     ]);

@@ -655,6 +655,21 @@ test("a kind and a translation of the copy's writer come with the paragraphs tha
   ]);
 });
 
+test("a line that main has split, and that is whole in the copy's wording, has the translation of both halves", () => {
+  const french = (id: string, text: string, t: string): Paragraph => {
+    return { id, kind: ":action", content: { t: text }, translations: dict([["T", { t }]]) };
+  };
+  const versions = versionsOf("A=a.b", "A=a. B=b", "A=x.a.b", ["AB"]);
+  const result = merged({
+    base: changed(versions.base, french("A", "a.b", "u v")),
+    main: changed(versions.main, french("A", "a.", "u"), french("B", "b", "v")),
+    branch: changed(versions.branch, french("A", "x.a.b", "u v")),
+    "main-hints": versions["main-hints"]!,
+  });
+  expect(shown(result)).toBe("x.a.b");
+  expect(lookup(lookup(result.paragraphs, "A")?.translations, "T")?.t).toBe("u v");
+});
+
 test("a translation that both sides went on with keeps the words of both", () => {
   const version = (t: string) =>
     changed(documentOf("A"), { id: "A", kind: ":action", translations: dict([["T", { t }]]) });
