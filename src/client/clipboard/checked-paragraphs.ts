@@ -48,6 +48,7 @@ function markTests(state: State): Tests {
     mention: isRecordId,
     footnote: isHere,
     "paragraph-link": isHere,
+    "production-tagging": isHere,
   };
 }
 
