@@ -9,7 +9,7 @@ import type { ReadParagraph } from "@model/files/markdown-reader";
 import { neededDefinitions } from "@model/merge/definitions";
 import type { Operations } from "@model/outline/beat-ops";
 import { checkedParagraphs } from "./checked-paragraphs";
-import type { Copied } from "./copied";
+import { type Copied, isAway } from "./copied";
 
 /** A part of a line has other words than its translations and alternates. */
 export const wholeLines = (state: State, copied: readonly Paragraph[]): Copied["whole"] =>
@@ -41,9 +41,9 @@ export function withBelongings(
   const paragraphs = pasted.map((copy, index): ReadParagraph => {
     const original = copied.paragraphs[index]!;
     const own = whole.get(original.id);
-    const isGone = !paragraphById(state, original.id);
+    const isBack = trusted && isAway(state, original.id);
     // An empty line that is still there was only the end of the selection.
-    if (!own || copy.id === original.id || !(isGone || original.content?.t)) return copy;
+    if (!own || copy.id === original.id || !(isBack || !trusted || original.content?.t)) return copy;
     const versions = checkedParagraphs(state, own, trusted).map((each, k): Paragraph => {
       const isRight = own[k]?.["right?"];
       return { ...each, "alt?": true, "parent-id": copy.id, ...(isRight && { "right?": isRight }) };
@@ -59,12 +59,14 @@ export function withBelongings(
     });
     // An empty heading up to which was cut has been joined to the line where that began, which got its card. In a document
     // the block has got that line's name, too, and stays there.
-    const card = trusted && isGone && !isDocumentFlavour(state) && original["beat-id"];
+    const keepsCard = original.content?.t || !isDocumentFlavour(state);
+    const { alts: _, "beat-id": card, "locked-page": _page, ...others } = original;
     return {
+      ...(isBack && others),
       ...copy,
       ...(texts.length > 0 && { translations: dict(texts) }),
       ...Object.fromEntries(typed),
-      ...(card && { "beat-id": card }),
+      ...(isBack && keepsCard && card && { "beat-id": card }),
     };
   });
   const needed = neededDefinitions({ translations: copied.translations }, state.document, paragraphs);

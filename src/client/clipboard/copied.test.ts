@@ -12,7 +12,7 @@ import "@client/selection/delete-selection";
 import "@client/selection/select-events";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
-import { decode, dict, dictById, getIn, isRecord, lookup } from "@model/data";
+import { decode, dict, dictById, getIn, isRecord, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { describe, expect, test } from "vitest";
@@ -111,6 +111,9 @@ const carried = ({ document }: State) =>
     ];
   });
 
+const tagsOf = ({ content }: Paragraph) =>
+  content?.ms?.flatMap(({ marks }) => marks["production-tagging"] ?? []) ?? [];
+
 const TOP = ["Top.", undefined, undefined];
 const SCENE = [
   ["INT. BOAT", undefined, "At sea"],
@@ -126,7 +129,8 @@ describe.each(["kestranepro", "plumetta"])("in %s", (app) => {
     const contents = take(first, true);
     const second = open("draft", first.state.document);
     put(second, contents, isPlain);
-    expect(orderParagraphs(second.state)).toMatchObject(orderParagraphs({ document }));
+    const own = (line: Paragraph) => [line["beat-id"] ?? null, line["scene-number"], tagsOf(line)];
+    expect(orderParagraphs(second.state).map(own)).toEqual(orderParagraphs({ document }).map(own));
     expect(carried(second.state)).toEqual([TOP, ...SCENE, END]);
   });
 
@@ -151,6 +155,28 @@ describe.each(["kestranepro", "plumetta"])("in %s", (app) => {
     expect(orderParagraphs(other.state)).toEqual(lines);
     expect(other.state.edit?.history?.undos).toEqual([]);
   });
+});
+
+test("lines are the same ones in the window that has cut them, also after a reload", () => {
+  const open = browser("kestranepro");
+  const document = script("kestranepro");
+  const before = open("draft", document);
+  const contents = take(before, true);
+  const after = open("draft", before.state.document);
+  after.dispatch(event(":clipboard/found", { ...before.state.edit!.clipboard, "cut?": false }));
+  put(after, contents);
+  expect(orderParagraphs(after.state)).toMatchObject(orderParagraphs({ document }));
+});
+
+test("lines that were copied again in another window are pasted in their new words", () => {
+  const open = browser("kestranepro");
+  const first = open("draft", script("kestranepro"));
+  take(first, false);
+  const [, , { id }] = orderParagraphs(first.state) as [Paragraph, Paragraph, Paragraph];
+  const path = [":document", ":paragraphs", id, ":content", ":t"];
+  const other = open("draft", setIn(first.state, path, "Waves rest.").document);
+  put(first, take(other, false));
+  expect(carried(first.state).map(([text]) => text)).toContain("Waves rest.");
 });
 
 test("other programs and accounts get no more than one sees", () => {

@@ -3,21 +3,26 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, handle } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
+import { carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
-import type { State } from "@client/core/state/state";
+import type { EditState, State } from "@client/core/state/state";
+import { keepOverReload } from "@client/core/window/over-reload";
 import { dict, equal, getIn, lookup } from "@model/data";
-import type { Document, OrderPath, Paragraph } from "@model/document/paragraph";
+import { type Document, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
 declare module "@client/core/loop/events" {
   interface Events {
     /** Looks for what is pasted among what other windows have copied, and pastes it then. */
     ":clipboard/recall": Events[":paste"];
+    /** What this window had copied before it was loaded anew. */
+    ":clipboard/found": NonNullable<EditState["clipboard"]>;
   }
 }
 
 /** Copied paragraphs, whole or cut to the selection. */
 export type Copied = {
+  readonly "account-id": string | undefined;
   readonly topic: Topic | null;
   /** As other programs get it. */
   readonly text: string;
@@ -26,6 +31,8 @@ export type Copied = {
   /** Those that were copied whole, with their alternates. */
   readonly whole: readonly { readonly id: ParagraphId; readonly alternates: readonly Paragraph[] }[];
   readonly translations: Document["translations"];
+  /** They were cut, and wait to be pasted. */
+  readonly "cut?": boolean;
 };
 
 const KEY = "copied";
@@ -33,25 +40,48 @@ const KEY = "copied";
 /** More than a film has. Unsent work needs the room, too. */
 const MOST_LETTERS = 200_000;
 
-type Kept = Copied & { readonly "account-id": string | undefined };
+/** Another account may have signed in since. */
+const isOwn = (state: State, copied: Partial<Copied> | null | undefined): boolean =>
+  copied?.["account-id"] === state["current-account"]?.id;
 
-export const keepCopied = (state: State, copied: Copied): Effects => {
-  const kept: Kept = { ...copied, "account-id": state["current-account"]?.id };
-  return { storage: { items: dict([[KEY, copied.text.length > MOST_LETTERS ? null : kept]]) } };
-};
+const fits = (copied: Partial<Copied> | undefined): boolean => (copied?.text?.length ?? 0) <= MOST_LETTERS;
+
+export const keepCopied = (copied: Copied): Effects => ({
+  storage: { items: dict([[KEY, fits(copied) ? copied : null]]) },
+});
+
+// A window knows its own copies in every draft, and after a reload.
+carryOver("clipboard");
+keepOverReload(
+  KEY,
+  (state) => {
+    const copied = state.edit?.clipboard;
+    return isOwn(state, copied) && fits(copied) ? copied : undefined;
+  },
+  (copied) => event(":clipboard/found", { ...copied, "cut?": false }),
+);
+handle(":clipboard/found", (_, copied) => ({ "apply-ops": [setAt([":edit", ":clipboard"], copied)] }));
 
 /** Whether the paste is of what was copied then. Systems change line ends, and some drop the last. */
 export function isOfCopied(
+  state: State,
   copied: Partial<Copied> | null | undefined,
   { paragraphs, topic, text }: Events[":paste"],
 ): copied is Copied {
-  const ids = (of: readonly unknown[] = []) => of.map((paragraph) => getIn(paragraph, [":id"]));
+  // The same lines may have been copied elsewhere since, in other words.
+  const words = (of: readonly unknown[]) =>
+    of.map((paragraph) => [getIn(paragraph, [":id"]), getIn(paragraph, [":content", ":t"]) ?? ""]);
   const bare = (of = "") => of.replace(/\r\n/g, "\n").replace(/\n$/, "");
-  if (!copied?.paragraphs) return false;
+  if (!copied?.paragraphs || !isOwn(state, copied)) return false;
   return paragraphs
-    ? equal(topic, copied.topic) && equal(ids(paragraphs), ids(copied.paragraphs))
+    ? equal(topic, copied.topic) && equal(words(paragraphs), words(copied.paragraphs))
     : text !== undefined && bare(text) === bare(copied.text);
 }
+
+/** Whether the line was cut and stands nowhere. What another window has cut comes back with the first paste only. */
+export const isAway = (state: State, id: ParagraphId | undefined): boolean =>
+  !paragraphById(state, id) &&
+  (!state.edit?.clipboard?.["elsewhere?"] || Boolean(state.edit.clipboard["cut?"]));
 
 export const recalling = (paste: Events[":paste"]): Effects => ({
   "storage/show": KEY,
@@ -60,10 +90,10 @@ export const recalling = (paste: Events[":paste"]): Effects => ({
 
 handle(":clipboard/recall", ({ state }, paste) => {
   // Safe: only `keepCopied` writes it.
-  const kept = lookup(state["env-info"]?.storage, KEY) as Kept | null | undefined;
-  const isOwn = kept?.["account-id"] === state["current-account"]?.id;
+  const copied = lookup(state["env-info"]?.storage, KEY) as Copied | null | undefined;
+  const isFound = isOfCopied(state, copied, paste);
   return {
-    "apply-ops": isOwn && isOfCopied(kept, paste) ? [setAt([":edit", ":clipboard"], kept)] : [],
+    "apply-ops": isFound ? [setAt([":edit", ":clipboard"], { ...copied, "elsewhere?": true })] : [],
     "dispatch-after": [event(":paste", { ...paste, "recalled?": true })],
   };
 });

@@ -45,8 +45,8 @@ declare module "@client/core/state/state" {
   interface EditState {
     /** What was last copied; a paste of the same text means these paragraphs. */
     readonly clipboard?: Partial<Copied> & {
-      /** They were cut, and wait to be pasted. */
-      readonly "cut?"?: boolean;
+      /** Another window has copied it. */
+      readonly "elsewhere?"?: boolean;
       /** How many steps could be undone before. */
       readonly "after-steps"?: number;
     };
@@ -149,20 +149,21 @@ handle(":clipboard/copy-paragraphs", ({ state }, payload = {}) => {
   if (paragraphs.length === 0 || isCopyingDisabled(state)) return;
   const cuts = Boolean(payload["cut?"]) && !isProductionModeOpen(state) && !state.edit?.["readonly?"];
   const copied: Copied = {
+    "account-id": state["current-account"]?.id,
     topic: state.topic ?? null,
     text: plainText(state, paragraphs),
     paragraphs,
     "order-path": currentOrder(state),
     whole: wholeLines(state, paragraphs),
     translations: state.document?.translations,
+    "cut?": cuts,
   };
   return mergeEffects(
-    keepCopied(state, copied),
+    keepCopied(copied),
     {
       "apply-ops": [
         setAt([":edit", ":clipboard"], {
           ...copied,
-          "cut?": cuts,
           "after-steps": state.edit?.history?.undos?.length ?? 0,
         }),
       ],

@@ -9,9 +9,9 @@ export type CutParagraphs = Returning & { readonly cut: ReadonlyMap<ParagraphId,
 
 /** What brings back whole paragraphs that were cut. Only the first paste takes them; a later one brings copies. */
 export function cutParagraphs(state: State, cut: readonly Paragraph[]): CutParagraphs | undefined {
+  const { clipboard, history } = state.edit ?? {};
   // A translation allows no moves.
-  if (!state.edit?.clipboard?.["cut?"] || shownTranslationId(state)) return undefined;
-  const { clipboard, history } = state.edit;
+  if (!clipboard?.["cut?"] || clipboard["elsewhere?"] || shownTranslationId(state)) return undefined;
   const [cutting, ...later] = history?.undos?.slice(clipboard["after-steps"]) ?? [];
   const { change = [], "remote-opss": remote = [] } = cutting ?? {};
   const at = change.findIndex(([kind]) => kind === ":remove-paragraphs-after");

@@ -41,7 +41,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import { movingTo } from "@model/operations/undoing/undo";
 import { withBelongings } from "./belongings";
 import { checkedParagraphs } from "./checked-paragraphs";
-import { type Copied, isOfCopied, recalling } from "./copied";
+import { type Copied, isAway, isOfCopied, recalling } from "./copied";
 import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
 import {
   joiningNext,
@@ -143,13 +143,15 @@ function foreignParagraphs(
 }
 
 /** What the paste is of, when a window of this browser has copied that. */
-const recordOf = ({ edit }: State, paste: Paste): Copied | undefined =>
-  !paste["uploaded?"] && isOfCopied(edit?.clipboard, paste) ? edit?.clipboard : undefined;
+function recordOf(state: State, paste: Paste): Copied | undefined {
+  const copied = state.edit?.clipboard;
+  return !paste["uploaded?"] && isOfCopied(state, copied, paste) ? copied : undefined;
+}
 
 function newParagraphs(state: State, given: readonly unknown[], recorded?: readonly Paragraph[]) {
   const author = state["current-account"]?.id;
   // A scene's number is its own, and stays with it unless it was cut.
-  const keepsNumber = (index: number) => !recorded || !paragraphById(state, recorded[index]?.id);
+  const keepsNumber = (index: number) => !recorded || isAway(state, recorded[index]?.id);
   return checkedParagraphs(state, given, recorded && draftMarks).map((paragraph, index): ReadParagraph => {
     const { "scene-number": number, "__image-src": source, content = emptyRichText, ...rest } = paragraph;
     return {
@@ -314,7 +316,9 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     isSameOrder ||
     recorded?.every((each) => each.kind !== ":citation" && keepsText(each, fitted(each, offered, plain)));
   const returning = recorded && staySame && !isOverSelection ? cutParagraphs(state, recorded) : undefined;
-  const isMoved = ({ id }: Paragraph) => (returning ? returning.cut.has(id) : !paragraphById(state, id));
+  const isElsewhere = Boolean(state.edit?.clipboard?.["elsewhere?"]);
+  const isMoved = ({ id }: Paragraph) =>
+    returning ? returning.cut.has(id) : !isElsewhere && !paragraphById(state, id);
   const moved = new Set(recorded?.filter(isMoved).map(({ id }) => id));
   const isMove = moved.size > 0;
   // Without formatting the clipboard brings none, but what this window has copied has some.
