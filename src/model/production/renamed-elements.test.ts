@@ -1,9 +1,10 @@
 import { lookup } from "@model/data";
-import type { Document, HoldsDocument } from "@model/document/paragraph";
+import { type Document, type HoldsDocument, mainOrder, orderParagraphs } from "@model/document/paragraph";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { after, taggedScript, testTags } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { taggingsByScene } from "./breakdown";
+import { omitScene } from "./numbers";
 import { renamedElementsOps } from "./renamed-elements";
 import { documentTaggings, taggingTitle } from "./taggings";
 
@@ -44,6 +45,7 @@ function retyped(document: Document, names: string, kind = ":character"): { read
 test.each([
   ["everywhere", "ANDERS MARY ANDERS ANDERS MARY MARY", "Anders Mary"],
   ["while one cue was cut", "ANDERS MARY - ANDERS MARY MARY", "Anders Mary"],
+  ["while another one took a cue", "ANDERS MARY MARY ANDERS MARY MARY", "Anders Mary"],
   ["but for one cue", "ANDERS MARY OLE ANDERS MARY MARY", "Anders Mary Ole"],
   ["into somebody who was there already", "MARY MARY MARY MARY MARY MARY", "Mary Ole"],
   ["into two", "ANDERS MARY BO ANDERS MARY MARY", "Anders Bo Mary Ole"],
@@ -62,6 +64,16 @@ test("whoever takes the name of somebody who was cut earlier doesn't become one 
   const withoutOle = retyped(script, "- MARY - - MARY MARY");
   const now = retyped(withoutOle.document, "OLE OLE OLE");
   expect(renamedElementsOps(withoutOle, now, testTags, new Set())).toEqual([]);
+});
+
+test("a character is renamed in the scenes that are left when others are omitted", () => {
+  const now = retyped(script, "ANDERS MARY ANDERS ANDERS MARY MARY");
+  const headings = orderParagraphs(now).filter(({ kind }) => kind === ":scene");
+  const state = headings
+    .slice(1)
+    .reduce((held, { id }) => after(held, omitScene(held, id, mainOrder, new Date(0))!.operations), now);
+  const renamed = after(state, renamedElementsOps({ document: script }, state, testTags, new Set()));
+  expect(documentTaggings(renamed).map(taggingTitle).sort()).toEqual(["Anders", "Mary"]);
 });
 
 test("a character who gets the old name back is still the same one", () => {

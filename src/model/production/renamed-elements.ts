@@ -1,7 +1,8 @@
 // A character or a set that goes by another name in the script is still the same one.
 import { setOf } from "@model/data";
 import { speltParagraphs } from "@model/document/letter-case";
-import { type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
+import { type HoldsDocument, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { respellingOf } from "@model/operations/text/text-change";
 import { namedIn, scenesOf } from "./breakdown";
 import { changeFields } from "./set-fields";
@@ -16,7 +17,12 @@ import {
 } from "./taggings";
 import type { ProductionTag, Tagging, TagId } from "./types";
 
-type Named = { readonly tagId: TagId; readonly title: string; readonly key: string };
+type Named = {
+  readonly tagId: TagId;
+  readonly title: string;
+  readonly key: string;
+  readonly "paragraph-id": ParagraphId;
+};
 
 /** What each heading and cue names. */
 const namesIn = (state: HoldsDocument, tags: readonly ProductionTag[]): ReadonlyMap<string, Named> =>
@@ -26,9 +32,10 @@ const namesIn = (state: HoldsDocument, tags: readonly ProductionTag[]): Readonly
       .flatMap(([tag, title, mentions]) => {
         if (!tag || !title) return [];
         const named = { tagId: tag.id, title, key: titleKey(tag.id, title) };
-        return mentions.flatMap((mention) =>
-          mention ? [[`${tag.id} ${mention["paragraph-id"]} ${mention.field}`, named] as const] : [],
-        );
+        return mentions.flatMap((mention) => {
+          const id = mention?.["paragraph-id"];
+          return id ? [[`${tag.id} ${id} ${mention.field}`, { ...named, "paragraph-id": id }] as const] : [];
+        });
       }),
   );
 
@@ -69,17 +76,17 @@ export function renamedElementsOps(
   const keys = keysOf(now);
   const settled = documentTaggings(state).filter(({ id }) => taggingById(before, id));
   const known = new Set([...keysOf(old), ...settled.flatMap(scriptNames)]);
+  const order = new Set(orderIds(state));
+  const isOmitted = ({ "paragraph-id": id }: Pick<Named, "paragraph-id">) =>
+    !order.has(id) && paragraphById(state, id) !== undefined;
   const renamed = documentTaggings(state).flatMap((tagging) => {
     const names = scriptNames(tagging);
     if (names.some((name) => keys.has(name) || shared.has(name))) return [];
-    const places = [...old].filter(([, { key }]) => names.includes(key));
-    const found = places.flatMap(([place]) => now.get(place) ?? []);
+    const places = [...old].filter(([, { key, ...cue }]) => names.includes(key) && !isOmitted(cue));
+    // What somebody else says now is as good as cut.
+    const found = places.flatMap(([place]) => now.get(place) ?? []).filter(({ key }) => !known.has(key));
     const [name] = found;
-    const isPlain =
-      name &&
-      found.every(({ key }) => key === name.key) &&
-      !known.has(name.key) &&
-      2 * found.length > places.length;
+    const isPlain = name && found.every(({ key }) => key === name.key) && 2 * found.length > places.length;
     return isPlain ? [{ id: tagging.id, ...name }] : [];
   });
   return inTurn(
