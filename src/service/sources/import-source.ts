@@ -1,4 +1,5 @@
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
+import { shownTitle } from "@model/document/citations/wording";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -78,7 +79,7 @@ async function fill(
   const title = work.title || name;
   const { note: content, ops } = newNoteOps(
     {
-      title: { t: title },
+      title: shownTitle(title),
       "note-type": ":source-content",
       "source-id": id,
       metadata: { csljson: { id, ...work, title } },
@@ -113,7 +114,7 @@ async function fill(
     const keepsName = note?.title?.t !== name;
     return [
       ...setFieldOps(note, ":source", source),
-      ...(keepsName ? [] : setFieldOps(note, ":title", { t: title })),
+      ...(keepsName ? [] : setFieldOps(note, ":title", shownTitle(title))),
     ];
   });
   return pictures;

@@ -1,7 +1,7 @@
 // The library as the pickers offer it.
 import { type Dict, getIn, lookup, remembered, values } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
-import { withoutTags, withSlantedMarks } from "@model/document/citations/wording";
+import { shownTitle } from "@model/document/citations/wording";
 import type { Paragraph } from "@model/document/paragraph";
 import { shortCitation, sourceMetadata } from "@model/notes/footnotes";
 import type { ZoteroItem } from "@model/notes/types";
@@ -11,7 +11,7 @@ type Library = Dict<string, ZoteroItem> | null | undefined;
 
 /** Formatting ten thousand citations takes a moment, and most stay as they are. */
 const choiceOf = remembered((item: ZoteroItem): Choice => {
-  const subtext = withSlantedMarks(withoutTags(textAt(item.csljson, ":title") || item.data.title || "")).t;
+  const subtext = shownTitle(textAt(item.csljson, ":title") || item.data.title || "").t;
   const label = shortCitation(item.csljson) ?? (subtext || item.key);
   return { id: item.key, label, subtext, words: `${label} ${subtext}` };
 });

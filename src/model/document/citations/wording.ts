@@ -35,3 +35,6 @@ export function withSlantedMarks(text: string): RichText {
   }
   return normaliseRichText(text.replaceAll(SLANT, ""), ranges);
 }
+
+/** A work's title as people read it. */
+export const shownTitle = (title: string): RichText => withSlantedMarks(withoutTags(title));
