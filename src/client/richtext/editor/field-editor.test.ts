@@ -189,15 +189,23 @@ test("a co-writer's text has exactly its own marks, stands after the caret and n
 test.each([
   ["behind it when the caret went forward", 2, "ab*!cd"],
   ["before it when the caret went back", 3, "ab!*cd"],
-] as const)("what is typed at a marker that an arrow has selected stands %s", (_, from, expected) => {
-  const field = open(marked("ab*cd", [2, 3, { footnote: "f" }]));
-  field.select(from);
-  const { tr, doc } = field.view.state;
-  field.view.dispatch(tr.setSelection(NodeSelection.create(doc, 2)));
-  pressKey(field, "!");
-  field.type("!");
-  expect(field.stored().t).toBe(expected);
-});
+] as const)(
+  "what is typed or pasted at a marker that an arrow has selected stands %s",
+  (_, from, expected) => {
+    for (const isPasted of [false, true]) {
+      const field = open(marked("ab*cd", [2, 3, { footnote: "f" }]));
+      field.select(from);
+      const { tr, doc } = field.view.state;
+      field.view.dispatch(tr.setSelection(NodeSelection.create(doc, 2)));
+      if (isPasted) field.view.pasteText("!");
+      else {
+        pressKey(field, "!");
+        field.type("!");
+      }
+      expect(field.stored().t).toBe(expected);
+    }
+  },
+);
 
 test("Delete goes to the end of what a co-writer is writing behind the caret, and later takes their letters", () => {
   const now = vi.spyOn(performance, "now").mockReturnValue(5000);

@@ -128,10 +128,14 @@ export class FieldEditor {
         dispatchTransaction: (transaction) => this.dispatchTransaction(transaction),
         handleKeyDown: (_, pressed) => this.takeKey(pressed),
         handleClick: (view, position, click) => reportClick(view, position, click, this.props, dispatch),
-        handlePaste: (view, paste, slice) =>
-          this.props.disableKeys ||
-          this.props.onPaste?.(this.author, view, paste, slice) ||
-          this.paste(paste, slice),
+        handlePaste: (view, paste, slice) => {
+          this.leaveReference();
+          return (
+            this.props.disableKeys ||
+            this.props.onPaste?.(this.author, view, paste, slice) ||
+            this.paste(paste, slice)
+          );
+        },
         handleDOMEvents: {
           keydown: (_, pressed) => {
             this.lastKey = pressed.key;
@@ -384,18 +388,17 @@ export class FieldEditor {
     return decorate(transaction, { add: spanDecorations(transaction.doc, { changemarks }, "changemarks") });
   }
 
-  /** An arrow selects a reference on its way. What is written next stands beside it, where the arrow led. */
-  private leaveReference(pressed: KeyboardEvent): void {
+  /** An arrow selects a reference on its way. What is written or pasted next stands beside it, where the arrow led. */
+  private leaveReference(): void {
     const { state } = this.view;
     const { selection } = state;
-    const writes = pressed.key === "Enter" || writesSign(pressed) || isOfInputMethod(pressed);
-    if (!("node" in selection) || !writes || this.props.disableKeys) return;
+    if (!("node" in selection) || this.props.disableKeys) return;
     const offset = this.cameFromBehind ? selection.from : selection.to;
     this.view.dispatch(select(state.tr, { offset }));
   }
 
   private takeKey(pressed: KeyboardEvent): boolean {
-    this.leaveReference(pressed);
+    if (pressed.key === "Enter" || writesSign(pressed) || isOfInputMethod(pressed)) this.leaveReference();
     const isUnread = performance.now() - this.changedAt < READING;
     return handleFieldKey(this.view, pressed, this.props, this.dispatch, this.isNewestStep, isUnread);
   }
