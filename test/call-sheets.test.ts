@@ -86,6 +86,10 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   await sheet.getByText("Day 2 of 2").click();
   await tile("Callout").press("Enter");
   await sheet.getByPlaceholder("Message...").pressSequentially("Life jackets");
+  // Who goes on typing writes in the new element, and adds no more of them.
+  await tile("Text").click();
+  await sheet.getByLabel("Text", { exact: true }).waitFor();
+  await page.keyboard.type("Parking on the pier");
   await sheet.getByLabel("Crew Call").fill("6:45");
   await page.reload();
 
@@ -96,6 +100,7 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   const [paper, ...more] = await printed(page);
   expect(more).toEqual([]);
   expect(paper).toMatch(/06:45.*Boat.*Chapel.*Mara WF 5:45 AM.*Jon SWF 6:00 AM/s);
+  expect(paper).toMatch(/^Parking on the pier$/m);
   expect(paper).not.toMatch(/Oops|ATTENTION/);
   await button(page.locator("#call-sheet-modal"), "Close").click();
 

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
-import { useApp, useQuery } from "@client/core/views/view";
+import { answerNow, useApp, useQuery } from "@client/core/views/view";
+import { writesSign } from "@client/core/window/pressed-key";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import {
   callSheetLayouts,
@@ -9,11 +10,12 @@ import {
   paletteEntries,
   sketchOf,
 } from "@model/call-sheets/palette";
-import type { NodeType } from "@model/call-sheets/tree";
+import { type NodeType, nodeById } from "@model/call-sheets/tree";
 import { newId } from "@model/data";
+import type { KeyboardEvent } from "react";
 import { Tabs } from "../Tabs";
 import { useElementKeys } from "./DesignerPage";
-import { beginDrag } from "./dragging";
+import { beginDrag, elementOf } from "./dragging";
 import { SelectionSections } from "./sections";
 
 const TAB_SETTING = ":call-sheet/palette-tab";
@@ -36,7 +38,19 @@ const icons: { readonly [Type in NodeType]?: IconId } = {
 };
 
 function Tile({ entry }: { readonly entry: PaletteEntry }) {
-  const { dispatch, text } = useApp();
+  const app = useApp();
+  const { dispatch, text } = app;
+  const onElementKey = useElementKeys();
+  /** Who goes on typing after a press writes in the new element. */
+  const writeIn = (key: KeyboardEvent) => {
+    const editor = answerNow(app, ":schedule.call-sheet/editor");
+    const selected = nodeById(editor?.layout?.tree, editor?.["selected-id"]);
+    const isTyped = writesSign(key.nativeEvent) && key.key !== " ";
+    if (!isTyped || selected?.type !== entry["widget-name"]) return;
+    const field = elementOf(document, selected.id)?.querySelector("textarea");
+    field?.focus();
+    if (field?.value === field?.placeholder) field?.select();
+  };
   const icon = icons[entry["widget-name"]] ?? (entry["text-format?"] ? ":designer/letter" : ":designer/note");
   return (
     <button
@@ -44,7 +58,10 @@ function Tile({ entry }: { readonly entry: PaletteEntry }) {
       draggable
       onDragStart={(drag) => beginDrag(drag, { sketch: sketchOf(entry, newId) })}
       onClick={() => dispatch(event(":schedule.call-sheet/add-node", { sketch: sketchOf(entry, newId) }))}
-      onKeyDown={useElementKeys()}
+      onKeyDown={(key) => {
+        writeIn(key);
+        onElementKey(key);
+      }}
     >
       <Icon icon={icon} size={16} color=":muted" />
       <span className="truncate">{text(`call-sheet.palette/${entry.text}`, entry.text)}</span>
