@@ -186,9 +186,8 @@ function paragraphOps(
 function translationOps({ base, start }: Versions, group: Order, id: ParagraphId): Operations {
   const rest = lookup(start.paragraphs, id);
   const order = start["paragraph-order"];
-  const above = order
-    .slice(0, order.indexOf(id))
-    .findLast((each) => group.includes(each) && has(base.paragraphs, each));
+  const isLine = (each: ParagraphId) => group.includes(each) && has(base.paragraphs, each);
+  const above = order.slice(0, order.indexOf(id)).findLast(isLine) ?? order.find(isLine);
   if (!rest || !above || has(base.paragraphs, id)) return [];
   const own = lookup(start.paragraphs, above)?.translations;
   return [...entries(rest.translations)].flatMap(([name, text]): Operations => {

@@ -42,7 +42,7 @@ const keysIn = (...maps: readonly unknown[]) =>
   new Set(maps.flatMap((map) => (isMap(map) ? [...entriesOf(map)].map(([key]) => key as PathSegment) : [])));
 
 /** A translation has no place in the review, so the words of both sides stay. */
-function withBothWordings(before: RichText, theirs: RichText, own: RichText): RichText {
+export function withBothWordings(before: RichText, theirs: RichText, own: RichText): RichText {
   const [, late] = transformTextOps(textDiffOps(before, theirs) ?? [], textDiffOps(before, own) ?? []);
   return applyTextChange(theirs, late);
 }

@@ -655,19 +655,43 @@ test("a kind and a translation of the copy's writer come with the paragraphs tha
   ]);
 });
 
+const translated = (id: string, text: string, t: string): Paragraph => ({
+  id,
+  kind: ":action",
+  content: { t: text },
+  translations: dict([["T", { t }]]),
+});
+const translationsIn = (document: Document) =>
+  orderParagraphs({ document }).map(({ translations }) => lookup(translations, "T")?.t);
+
+test("lines that the copy has joined, and that stay apart, have no translation twice", () => {
+  const versions = versionsOf("A=a. B=b", "A=a. B=b", "A=a.b", ["AB"]);
+  const apart = changed(versions.base, translated("A", "a.", "u"), translated("B", "b", "v"));
+  const branch = changed(versions.branch, translated("A", "a.b", "uv"));
+  const given = { ...versions, base: apart, main: apart, branch };
+  expect(translationsIn(merged(given, dict(), reject))).toEqual(["u", "v"]);
+  expect(translationsIn(merged(given, dict(), accept))).toEqual(["uv"]);
+});
+
+test("a line that the copy has split, and that stays whole, keeps its translation", () => {
+  const versions = versionsOf("A=a.b", "A=a.b", "A=a. B=b", ["AB"]);
+  const base = changed(versions.base, translated("A", "a.b", "u v"));
+  const branch = changed(versions.branch, translated("A", "a.", "u"), translated("B", "b", "v"));
+  const given = { ...versions, base, main: base, branch };
+  expect(translationsIn(merged(given, dict(), reject))).toEqual(["u v"]);
+  expect(translationsIn(merged(given, dict(), accept))).toEqual(["u", "v"]);
+});
+
 test("a line that main has split, and that is whole in the copy's wording, has the translation of both halves", () => {
-  const french = (id: string, text: string, t: string): Paragraph => {
-    return { id, kind: ":action", content: { t: text }, translations: dict([["T", { t }]]) };
-  };
   const versions = versionsOf("A=a.b", "A=a. B=b", "A=x.a.b", ["AB"]);
   const result = merged({
-    base: changed(versions.base, french("A", "a.b", "u v")),
-    main: changed(versions.main, french("A", "a.", "u"), french("B", "b", "v")),
-    branch: changed(versions.branch, french("A", "x.a.b", "u v")),
+    base: changed(versions.base, translated("A", "a.b", "u v")),
+    main: changed(versions.main, translated("A", "a.", "u"), translated("B", "b", "v")),
+    branch: changed(versions.branch, translated("A", "x.a.b", "u v")),
     "main-hints": versions["main-hints"]!,
   });
   expect(shown(result)).toBe("x.a.b");
-  expect(lookup(lookup(result.paragraphs, "A")?.translations, "T")?.t).toBe("u v");
+  expect(translationsIn(result)).toEqual(["u v"]);
 });
 
 test("a translation that both sides went on with keeps the words of both", () => {

@@ -18,7 +18,6 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-import { joinedTranslations } from "@model/modes/translations";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import { flagged } from "@model/operations/making/flagged";
 import type { DocumentOperation } from "@model/operations/types";
@@ -43,17 +42,17 @@ import {
 import { withDefinitions } from "./definitions";
 import { dualReplacements } from "./duals";
 import { keepLinks } from "./links";
-import { type MainSeams, mainSeams, wentAcross } from "./main-seams";
+import { mainSeams, wentAcross } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
 import { mergedParagraph, unknownBase } from "./merge-paragraph";
 import { withNames } from "./names";
 import { strayedFromPage, unlockingOps } from "./page-locks";
 import { cardsPath, markedWith, type Order, ownerOf, placesIn } from "./places";
+import { settleTranslations } from "./translations";
 
 type Operations = readonly DocumentOperation[];
 type Actions = ReadonlyMap<ParagraphId, MergeAction>;
 type Paragraphs = Map<ParagraphId, Paragraph>;
-type Standing = Arrangement["standing"];
 
 /** Every paragraph of either side as it would be after the merge. */
 function* mergedParagraphs(
@@ -106,20 +105,6 @@ function keepStrayedMarks(paragraphs: Paragraphs, versions: Versions): void {
       const now = ids.flatMap((id) => paragraphs.get(id) ?? []);
       for (const each of withStrayedMarks(before!, side, now, isGone)) paragraphs.set(each.id, each);
     }
-  }
-}
-
-/** What was translated of a half that goes stays with its paragraph. */
-function keepTranslations(
-  paragraphs: Paragraphs,
-  main: Document,
-  { doubled }: MainSeams,
-  standing: Standing,
-): void {
-  for (const [half, id] of doubled) {
-    const [part, whole] = [lookup(main.paragraphs, half), paragraphs.get(id)];
-    if (part?.translations && whole && !standing.has(half))
-      paragraphs.set(id, { ...whole, translations: joinedTranslations(whole, part) });
   }
 }
 
@@ -219,7 +204,7 @@ function* mergedInSteps(
     ? decided
     : yield* arrange(versions, changes, actions, [...seams.missing, ...missing], [...doubled, ...parts]);
   yield;
-  keepTranslations(paragraphs, main, seams, arrangement.standing);
+  settleTranslations(paragraphs, versions, arrangement.standing);
   const inMain = placesIn(main).homes;
   for (const id of paragraphs.keys()) {
     if (arrangement.standing.has(id)) continue;

@@ -1,8 +1,7 @@
-import { type Dict, entries, lookup, mapValues, put } from "@model/data";
-import { gapOfCut } from "@model/document/page-cuts";
+import { type Dict, lookup, mapValues } from "@model/data";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
-import { insertText, joinAllRichTexts } from "@model/document/rich-text";
+import { insertText } from "@model/document/rich-text";
 
 export type Translation = { readonly id: string; readonly label?: string; readonly "created-at"?: Date };
 
@@ -18,16 +17,6 @@ export const translationField = (id: string) => [":translations", id] as const;
 /** Two speeches side by side and pictures show on the original's side only. */
 export const isTranslatable = ({ kind }: Paragraph): boolean =>
   ![":dual", ":image", ":video", ":citation"].includes(kind);
-
-/** The translations of a paragraph that takes in the next one: those of both. */
-export const joinedTranslations = (first: Paragraph, second: Paragraph): Paragraph["translations"] =>
-  Array.from(entries(second.translations)).reduce(
-    (all, [id, text]) =>
-      text?.t
-        ? put(all, id, joinAllRichTexts(gapOfCut(lookup(all, id), text), [lookup(all, id), text]))
-        : all,
-    first.translations,
-  );
 
 type TranslationId = string | null | undefined;
 
