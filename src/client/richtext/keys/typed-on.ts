@@ -27,6 +27,8 @@ declare module "@client/core/loop/effects" {
      * there, `after` those that were taken out of it. Nobody needs to say so of a field that just goes.
      */
     readonly "drop-typing"?: true | { readonly after: string };
+    /** The same, but for words for the text itself: where the caret is, the next one goes on with them. */
+    readonly "drop-typing-beside"?: { readonly "in-text?": boolean };
     /**
      * The draft is loaded anew by itself, or a copy of it. Words for its text wait until that is back. A field beside
      * it, as on the title page, hands over what was typed, and the rest must not go into the script.
@@ -43,8 +45,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** The writer pauses, after words for a field that had gone. */
     ":typing/hand-back": { readonly typed: string };
-    /** "drop-typing", for what has to come before another event. */
-    ":typing/drop": null;
+    /** The same text opens in another draft, which keeps the caret. A field beside it hands over what was typed. */
+    ":typing/leave-beside": { readonly "in-text?": boolean };
   }
 }
 
@@ -104,7 +106,7 @@ function dropKey(system: System, pressed: KeyboardEvent): void {
   );
 }
 
-handle(":typing/drop", () => ({ "drop-typing": true }));
+handle(":typing/leave-beside", (_, place) => ({ "leave-field": true, "drop-typing-beside": place }));
 
 handle(":typing/hand-back", ({ state, text }, { typed }) => {
   const words = typed.trim();
@@ -134,11 +136,20 @@ const drop = (system: System, isMeantElsewhere = typedAt > Number.NEGATIVE_INFIN
   if (isDropping) keepDropped(system, dropped);
 };
 
-effect("drop-typing", (what, system) => {
-  if (what !== true && what.after) keepDropped(system, dropped + what.after);
+function dropTyping(system: System): void {
   // Some of it may have waited for the text, or for its turn on a busy page.
   for (const pressed of [...keptKeys.splice(0), ...takeHeldKeys(true)]) dropKey(system, pressed);
   drop(system);
+}
+
+effect("drop-typing", (what, system) => {
+  if (what !== true && what.after) keepDropped(system, dropped + what.after);
+  dropTyping(system);
+});
+
+effect("drop-typing-beside", ({ "in-text?": isInText }, system) => {
+  // A plain field leaves the caret in its text.
+  if (!isInText || isInInput()) dropTyping(system);
 });
 
 /** Keys that may go on in another field or line, which is still to come. */

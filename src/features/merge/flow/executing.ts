@@ -106,8 +106,8 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
     "disappear-after": 3000,
   });
   const next = leaves && afterMerge(context, id, mainId);
-  // The main draft's text takes no rest of a comment.
-  const isBesideText = state.topic?.[0] === ":drafts" && !isInText(state);
+  // Whoever has asked for the merge goes on in the main draft's text, which takes no rest of a comment.
+  const interrupts = next && state.topic?.[0] === ":drafts";
   // In the main draft one goes on at the same word, and with the same half remark.
   const caret = lookup(state["kept-carets"], id);
   return {
@@ -120,7 +120,7 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
       mainId &&
         lookup(state["draft-infos"], mainId) &&
         event(":comments/take-unfinished", { from: id, to: mainId }),
-      next && isBesideText && event(":typing/drop"),
+      interrupts && event(":typing/leave-beside", { "in-text?": isInText(state) }),
       next && event(":transition", { ...next, dispatch: [...(next.dispatch ?? []), done] }),
     ),
     dispatch: next ? [] : [done],
