@@ -64,7 +64,7 @@ describe("code that comes after the first screen", () => {
     const writes = async () => {
       await typeAtEndOf(page, "Low water", " at dawn.");
       await expect.poll(() => writer.texts(draft)).toEqual([[":action", "Low water at dawn."]]);
-      expect(await page.locator(".load-notice:visible").count()).toBe(0);
+      await expect.poll(() => page.locator(".load-notice:visible").count()).toBe(0);
     };
     return { page, draft, writes };
   }

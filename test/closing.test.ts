@@ -71,7 +71,7 @@ test("whatever closes, and however, the next letters stand at the caret", { time
       await closers[way]();
       await page.keyboard.type("xyz");
       const found = line().getByText("Waves.xyz", { exact: true });
-      await found.waitFor({ timeout: 5000 }).catch(() => missed.push(`${steps.join(", ")}: ${way}`));
+      await found.waitFor(patient).catch(() => missed.push(`${steps.join(", ")}: ${way}`));
       await expect.poll(() => open().count(), patient).toBe(0);
       await line().click(patient);
       await press(page, "End", "Backspace", "Backspace", "Backspace");

@@ -84,9 +84,12 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
 
     await second.locator(".page .comment").first().click();
     await input(second).click();
-    await write(second, "<img src=x onerror=alert(1)>");
     await item(first, "Why red").click();
-    await card(first).getByText("Bob is typing...").waitFor(patient);
+    // It goes by itself some seconds after the last letter.
+    await Promise.all([
+      card(first).getByText("Bob is typing...").waitFor(patient),
+      write(second, "<img src=x onerror=alert(1)>"),
+    ]);
     await press(second, "Control+Enter");
     await card(first).locator(".comment-item").hover(patient);
     await button(card(first).locator(".comment-item"), "Add reaction").click();
@@ -212,7 +215,7 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
       await page.mouse.wheel(0, 5000);
       await write(page, ".");
       await isInView().toBe(true);
-      expect(await input(page).textContent()).toContain("Blood.");
+      await expect.poll(() => input(page).textContent()).toContain("Blood.");
       await button(page, "Production menu").click();
       await page.getByRole("menu").waitFor();
       await press(page, "Escape");

@@ -323,7 +323,7 @@ describe("a desk with scripts", () => {
     await row(page, "Pilot").click();
     await page.waitForURL("/drafts/*");
     const draft = page.url().split("/").at(-1)!;
-    await expect.poll(() => writer.texts(draft), { timeout: 20_000 }).toEqual([[":scene", "1984"]]);
+    await expect.poll(() => writer.texts(draft)).toEqual([[":scene", "1984"]]);
   });
 
   test("what another window has sent is no longer pointed out", async () => {

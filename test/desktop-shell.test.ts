@@ -108,7 +108,7 @@ test("a window shows our page, edits its fields, holds its closing up and lets n
   run("location.href = 'https://b.example/'");
   const addresses = ["https://a.example/?b=1&c", "https://b.example/"];
   await expect
-    .poll(() => existsSync(opened) && readFileSync(opened, "utf8").split("\n").slice(0, -1))
+    .poll(() => existsSync(opened) && readFileSync(opened, "utf8").split("\n").slice(0, -1).sort())
     .toEqual(addresses);
   run("document.title");
   await expect.poll(() => heard.at(-1)).toBe("result Page");

@@ -216,8 +216,11 @@ test("who has scrolled away from the caret looks at the desk and goes on reading
   await page.goBack();
   await page.locator("[contenteditable=true]:focus").waitFor(patient);
   const { height } = page.viewportSize()!;
-  const top = (await text(42).boundingBox())!.y;
-  expect(top > 0 && top < height).toBe(true);
+  const isInView = async () => {
+    const top = (await text(42).boundingBox())?.y ?? -1;
+    return top > 0 && top < height;
+  };
+  await expect.poll(isInView, patient).toBe(true);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 // What browser tests do on a page again and again.
+import { isDeepStrictEqual } from "node:util";
 import type { Locator, Page } from "playwright-core";
 
 /** For waits that include the service or a start of the page, on a loaded machine. */
@@ -60,6 +61,18 @@ export async function typeAtEndOf(page: Page, text: string, typed: string, withi
 /** Every view is drawn once more when the late code has come. */
 export const lateCode = (page: Page): Promise<unknown> =>
   page.waitForFunction(() => performance.getEntriesByName("late code").length > 0);
+
+/** What the page shows once that has stopped changing. For what has no end that one could wait for, such as a slide. */
+export async function atRest<Shown>(page: Page, look: () => Promise<Shown>): Promise<Shown> {
+  for (let before = await look(); ; ) {
+    await page.evaluate(async () => {
+      for (let frames = 0; frames < 6; frames++) await new Promise(requestAnimationFrame);
+    });
+    const now = await look();
+    if (isDeepStrictEqual(now, before)) return now;
+    before = now;
+  }
+}
 
 /** Drops files on the desk. */
 export async function drop(page: Page, files: Readonly<Record<string, string | Uint8Array>>): Promise<void> {

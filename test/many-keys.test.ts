@@ -72,8 +72,11 @@ test("a text that comes in a flood becomes what it becomes when somebody types i
   await flooded.page.bringToFront();
   const press = await keysOf(flooded.page);
   for (const letter of text.repeat(3)) press(letter);
+  const shown = await typed.page.locator("[data-text-of]").allTextContents();
+  expect(shown.length).toBeGreaterThan(10);
+  const textsOf = async () => (await writer.texts(typed.draft)).map(([, text]) => text);
+  await expect.poll(textsOf, patient).toEqual(shown);
   const expected = await writer.texts(typed.draft);
-  expect(expected.length).toBeGreaterThan(10);
   await expect.poll(() => writer.texts(flooded.draft), patient).toEqual(expected);
 });
 
@@ -109,6 +112,5 @@ test("letters keep their order when a co-writer takes the line from under them",
     const digits = all.map(({ content }) => content?.t.replace("Gone:", "") ?? "");
     return digits.filter((text) => /^\d+$/.test(text)).sort((a, b) => typed.indexOf(a) - typed.indexOf(b));
   };
-  await expect.poll(async () => (await written()).join(""), patient).toBe(typed);
-  expect(await written()).toHaveLength(1);
+  await expect.poll(written, patient).toEqual([typed]);
 });

@@ -41,7 +41,7 @@ test("a shared copy is reviewed, previewed and merged, and both writers see the 
   await button(page, "Create").click();
   await page.locator(".draft-chip.is-current", { hasText: "A quieter night" }).waitFor(patient);
   await writable(page);
-  expect(await button(page, "Merge").isDisabled()).toBe(true);
+  await expect.poll(() => button(page, "Merge").isDisabled()).toBe(true);
   await page.getByRole("tab", { name: "Drafts" }).click();
   await button(page.locator(".draft-card:not(.is-shown)"), "Draft menu").click();
   await press(page, "Escape");

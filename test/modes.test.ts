@@ -6,7 +6,7 @@ import { exchangeDualOps } from "@model/operations/making/dual-ops";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees, writable } from "./gestures";
+import { atRest, button, patient, press, sees, writable } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 let product: Product;
@@ -128,6 +128,7 @@ test("the text stays where its writer reads while a translation comes and goes b
   await sees(page, "Line 0.");
   const line = page.locator("#page-container").getByText("Line 12.", { exact: true });
   const placeOfLine = async () => Math.round((await line.boundingBox())?.y ?? 0);
+  const placeAtRest = () => atRest(page, placeOfLine);
   // The letters get another size.
   const staysNear = (place: number) =>
     expect.poll(async () => Math.abs((await placeOfLine()) - place), patient).toBeLessThan(60);
@@ -137,12 +138,12 @@ test("the text stays where its writer reads while a translation comes and goes b
   await page.getByRole("menuitem", { name: "Translation Mode" }).click();
   await button(page, "Add new").click();
   await page.getByLabel("Language").fill("German");
-  let place = await placeOfLine();
+  let place = await placeAtRest();
   await press(page, "Enter");
   await page.locator(".column-row").first().waitFor();
   await staysNear(place);
   await line.click();
-  place = await placeOfLine();
+  place = await placeAtRest();
   await button(page, "Exit translation mode").click();
   await page.locator(".column-row").first().waitFor({ state: "detached" });
   await staysNear(place);

@@ -232,7 +232,7 @@ describe("notes beside a document", () => {
     const search = page.locator("#notes-list-search");
     await search.click();
     await press(page, "Control+v");
-    expect(await search.inputValue()).toBe("Floods come. (Hale 12–15) So it is.");
+    await expect.poll(() => search.inputValue()).toBe("Floods come. (Hale 12–15) So it is.");
     await search.fill("");
 
     await button(page, "Import").click();

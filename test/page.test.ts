@@ -7,7 +7,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openAlone, startProduct } from "./browser";
-import { button, lateCode, patient, press } from "./gestures";
+import { atRest, button, lateCode, patient, press } from "./gestures";
 import { installProbe } from "./monkey/probe";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
@@ -238,7 +238,7 @@ test("a long document draws only what is around the view; text that comes in abo
   await expect.poll(height).toBeGreaterThan(heightBefore);
   await page.keyboard.type(" near.");
   await expect.poll(() => end.innerText()).toBe("The end is near.");
-  expect(Math.abs((await end.boundingBox())!.y - placeBefore)).toBeLessThan(3);
+  await expect.poll(async () => Math.abs((await end.boundingBox())!.y - placeBefore)).toBeLessThan(3);
 });
 
 test("the caret's line stays in its place when a co-writer moves a scene above it, there and back", async () => {
@@ -304,7 +304,7 @@ test("the text stays in its place when headers and footers go", async () => {
   await button(page, "Settings").click();
   await page.getByRole("switch", { name: "Headers and footers" }).click();
   await page.locator("main.is-condensed").waitFor();
-  expect(Math.abs((await place()) - before)).toBeLessThan(3);
+  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(3);
 });
 
 test("whoever reads far down a script stays there while they zoom", async () => {
@@ -319,8 +319,8 @@ test("whoever reads far down a script stays there while they zoom", async () => 
   await page.waitForTimeout(200); // The page hasn't settled yet.
   await press(page, "Control+=");
   await page.locator("main.is-settled").waitFor();
-  const { y } = (await page.locator(`#p${id}`).boundingBox())!;
-  expect(Math.abs(y - 450)).toBeLessThan(200);
+  const place = async () => (await page.locator(`#p${id}`).boundingBox())!.y;
+  expect(Math.abs((await atRest(page, place)) - 450)).toBeLessThan(200);
 });
 
 test("the caret's line stays in its place when the window or the format gives the text another height", async () => {
@@ -335,7 +335,7 @@ test("the caret's line stays in its place when the window or the format gives th
   const [inWide, heightOfWide] = [await place(), await height()];
   await page.setViewportSize({ width: 700, height: 900 });
   await expect.poll(height).not.toBe(heightOfWide);
-  expect(Math.abs((await place()) - inWide)).toBeLessThan(100);
+  await expect.poll(async () => Math.abs((await place()) - inWide)).toBeLessThan(100);
   await page.keyboard.type("x");
   await expect.poll(() => line.innerText()).toContain("x");
 
@@ -346,7 +346,7 @@ test("the caret's line stays in its place when the window or the format gives th
   const path = [":format", ":elements", ":action", ":page-break?"];
   await writer.edit(draft, [":set-fields", { to: dict([[path, true]]) }]);
   await expect.poll(height).toBeGreaterThan(2 * heightOfWide);
-  expect(Math.abs((await place()) - before)).toBeLessThan(100);
+  await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(100);
 });
 
 test("a writer who has scrolled far from the caret is taken back by the next key, which counts", async () => {
@@ -596,7 +596,7 @@ test("what two write into one field of the title page both stands", async () => 
   await press(pages[1]!, "Tab");
   await expect.poll(() => author.inputValue(), patient).toBe("By Ines");
   await pages[0]!.keyboard.type(" Ortiz");
-  expect(await author.inputValue()).toBe("By Ines Ortiz");
+  await expect.poll(() => author.inputValue()).toBe("By Ines Ortiz");
 
   // A box is a template, and what stands there already is edited at both ends.
   const box = (page: Page) => page.getByRole("button", { name: /novel|Based on/ });

@@ -269,7 +269,7 @@ test("a script is distributed, a download is noted, and the next one tells of an
   await startDistribution();
   await page.reload();
   await openDistributions();
-  expect(await page.getByLabel("Message").inputValue(patient)).toBe("White draft");
+  await expect.poll(() => page.getByLabel("Message").inputValue(), patient).toBe("White draft");
   await page.getByRole("combobox", { name: "Recipients" }).fill("mara@example.com, jon@example.com");
   await page.getByText("Add recipient mara@example.com, jon@example.com").click();
   // Who is only half named would be left out without a word.
@@ -277,8 +277,10 @@ test("a script is distributed, a download is noted, and the next one tells of an
   await button(page, "Send Distribution").click();
   await sees(page, "Invalid email address");
   await page.keyboard.press("Escape");
+  const mailed = mailsTo(product.dataDir, "jon@example.com").length;
   await button(page, "Send Distribution").click();
   await sees(page, "2 recipients");
+  await expect.poll(() => mailsTo(product.dataDir, "jon@example.com").length, patient).toBe(mailed + 1);
   const linkOf = (email: string) =>
     mailsTo(product.dataDir, email)
       .at(-1)!
@@ -295,6 +297,7 @@ test("a script is distributed, a download is noted, and the next one tells of an
   await page.getByRole("menuitem", { name: "Omit" }).click();
   await onPage(page, "OMITTED").waitFor();
   await startDistribution();
-  expect(await page.locator(".distribution-changes textarea").inputValue()).toMatch(/deleted.*causeway/is);
+  const changes = page.locator(".distribution-changes textarea");
+  await expect.poll(() => changes.inputValue(), patient).toMatch(/deleted.*causeway/is);
   await button(page, "Script with Changes").waitFor();
 });

@@ -90,7 +90,7 @@ test("a stranger signs up, comments and concludes; the writer follows the bell a
   await bell(writer).click();
   await writer.getByRole("button", { name: /Sam commented "Who is she\?"/ }).click();
   await writer.locator(".comment-card", { hasText: "Who is she?" }).waitFor(patient);
-  expect(await writer.locator(".page .comment").allTextContents()).toEqual(["She"]);
+  await expect.poll(() => writer.locator(".page .comment").allTextContents(), patient).toEqual(["She"]);
   await press(writer, "Escape");
   await line(writer, "Rain.").click();
   await writer.locator("[contenteditable=true]:focus", { hasText: "Rain." }).waitFor(patient);

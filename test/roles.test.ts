@@ -2,7 +2,7 @@ import { share, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, lateCode, patient, press, sees } from "./gestures";
+import { atRest, button, lateCode, patient, press, sees } from "./gestures";
 import { Writer } from "./writer";
 
 const writing = [
@@ -19,7 +19,9 @@ const writing = [
 ];
 
 /** Which of them can be pressed now. */
-const offered = (page: Page): Promise<string[]> =>
+const offered = (page: Page): Promise<string[]> => atRest(page, () => offeredNow(page));
+
+const offeredNow = (page: Page): Promise<string[]> =>
   page.evaluate((names) => {
     const all = [...document.querySelectorAll<HTMLElement>("button, [role=menuitem]")].filter(
       (each) => each.checkVisibility() && !each.matches(":disabled, [aria-disabled=true]"),
@@ -82,7 +84,7 @@ test("readers and commenters are offered only what they may do", async () => {
   expect(await seenBy(cleo)).toEqual(["Add comment", "Start a chat"]);
   expect(await ada.texts(draft)).toEqual([[":action", "A heron waits."]]);
   expect(await seenBy(ada)).toEqual(writing);
-  expect(await ada.texts(draft)).toEqual([[":action", "A heron waits.x"]]);
+  await expect.poll(() => ada.texts(draft), patient).toEqual([[":action", "A heron waits.x"]]);
 
   // A right to one copy is none to the script.
   const dan = await Writer.signUp(product, "Dan");

@@ -480,7 +480,7 @@ describe.each([
         const { x, right, y, height } = each.getBoundingClientRect();
         return [x + 4, right - 4].every((at) => each.contains(document.elementFromPoint(at, y + height / 2)));
       });
-    expect(await bars.getByRole("button").evaluateAll(isHit)).toBe(true);
+    await expect.poll(() => bars.getByRole("button").evaluateAll(isHit)).toBe(true);
     const isInView = async () => {
       const [text, below] = await Promise.all([line(26).boundingBox(), bars.boundingBox()]);
       return text !== null && text.y > 0 && text.y + text.height <= below!.y;
@@ -510,9 +510,11 @@ describe.each([
     await everywhere("One two", "Muddled middle", "Three four");
     // Longer than a move of the caret is held back.
     await page.waitForTimeout(1500);
-    const [x] = await pointAt(page, 1, 9);
-    const caret = await page.locator(".co-writer-caret").boundingBox();
-    expect(Math.abs(caret!.x - x)).toBeLessThan(8);
+    const distance = async () => {
+      const [x] = await pointAt(page, 1, 9);
+      return Math.abs((await page.locator(".co-writer-caret").boundingBox())!.x - x);
+    };
+    await expect.poll(distance, patient).toBeLessThan(8);
   });
 
   test("a co-writer sees the selection, and it stays at its words while they write", async () => {

@@ -253,11 +253,11 @@ test("a key made in a project's settings fetches a snapshot until it is revoked"
   await button(page, "Untitled key").click();
   await page.keyboard.type("Website\n");
   await button(page, "Website").waitFor();
-  expect(await page.getByText("Never").count()).toBe(0);
+  await expect.poll(() => page.getByText("Never").count()).toBe(0);
   await button(page, "Revoke").click();
   await button(page, "Confirm revoke").click();
   await sees(page, "Revoked");
-  expect((await fetch(snapshots, { headers })).status).toBe(401);
+  await expect.poll(async () => (await fetch(snapshots, { headers })).status).toBe(401);
 
   await press(page, "Escape");
   await settings(page).waitFor({ state: "detached" });

@@ -416,7 +416,7 @@ test("a sentence that is being typed as its copy is archived ends there, and not
     ada.client.mutate(":drafts/toggle-archived", { "draft-id": copy }),
   ]);
   await sees(page, "This branch copy was archived.");
-  expect(new URL(page.url()).pathname).toBe(`/drafts/${draft}`);
+  await page.waitForURL(`/drafts/${draft}`);
   await saved(copy).toEqual(["Upper", "Lower one and all that follows it"]);
   await saved(draft).toEqual(["Upper", "Lower"]);
 });

@@ -4,8 +4,6 @@ import { type Product, startProduct } from "./browser";
 import { button, lateCode, patient, press, tabTo } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
-const saving = { timeout: 15_000 };
-
 /** Whether the page kept the key from the browser. */
 async function isTaken(page: Page, chord: string): Promise<boolean> {
   const seen = await page.evaluateHandle(() => {
@@ -49,15 +47,15 @@ describe.each([
   test("a digit gives the paragraph a kind, and typing goes on", async () => {
     const { page, paragraphs } = await open("Hall");
     await press(page, "Control+1", "s");
-    await expect.poll(paragraphs, saving).toMatchObject([{ kind: first, content: { t: "Halls" } }]);
+    await expect.poll(paragraphs, patient).toMatchObject([{ kind: first, content: { t: "Halls" } }]);
   });
 
   test("a style is switched once: at the caret, over a word and over paragraphs", async () => {
     const { page, marks } = await open("ab", "cd");
     await press(page, "Control+b", "x", "Control+b", "y");
-    await expect.poll(marks, saving).toEqual([["2-3 b"], []]);
+    await expect.poll(marks, patient).toEqual([["2-3 b"], []]);
     await press(page, "Home", "Shift+ArrowRight", "Control+i", "Control+u", "Control+Shift+X");
-    await expect.poll(marks, saving).toEqual([["0-1 i,s,u", "2-3 b"], []]);
+    await expect.poll(marks, patient).toEqual([["0-1 i,s,u", "2-3 b"], []]);
     await press(
       page,
       "Control+i",
@@ -67,18 +65,18 @@ describe.each([
       "Control+Shift+ArrowDown",
       "Control+b",
     );
-    await expect.poll(marks, saving).toEqual([["0-4 b"], ["0-2 b"]]);
+    await expect.poll(marks, patient).toEqual([["0-4 b"], ["0-2 b"]]);
   });
 
   test("undo takes back one step, and both ways of redo bring it again", async () => {
     const { page, texts } = await open("One");
     await press(page, "ArrowLeft", "Enter");
-    await expect.poll(texts, saving).toEqual(["On", "e"]);
+    await expect.poll(texts, patient).toEqual(["On", "e"]);
     for (const redo of ["Control+y", "Control+Shift+Z"]) {
       await press(page, "Control+z");
-      await expect.poll(texts, saving).toEqual(["One"]);
+      await expect.poll(texts, patient).toEqual(["One"]);
       await press(page, redo);
-      await expect.poll(texts, saving).toEqual(["On", "e"]);
+      await expect.poll(texts, patient).toEqual(["On", "e"]);
     }
   });
 
@@ -88,7 +86,7 @@ describe.each([
     await expect.poll(() => page.locator(".paragraph-text:focus").count()).toBe(0);
     await press(page, "ArrowDown", "End", "3");
     await press(page, "Escape", "Control+End", "4", "Escape", "Control+Home", "5");
-    await expect.poll(texts, saving).toEqual(["52a", "b3", "c14"]);
+    await expect.poll(texts, patient).toEqual(["52a", "b3", "c14"]);
   });
 
   test("whoever leaves the text with Escape and types on is back in it, unless they have pressed elsewhere", async () => {
@@ -97,11 +95,11 @@ describe.each([
     await page.locator(".paragraph-panel").waitFor(patient);
     await press(page, "Escape", "Escape", "Space", "1", "Escape", "Enter", "2", "Escape");
     // The keys may have waited for the late code.
-    await expect.poll(texts, saving).toEqual(["a 1", "2", "b"]);
+    await expect.poll(texts, patient).toEqual(["a 1", "2", "b"]);
     await page.locator(".paragraph-text:focus").waitFor({ ...patient, state: "detached" });
     await page.getByRole("heading", { name: "Contents", exact: true }).click();
     await press(page, "Escape", "3", "ArrowDown", "End", "4");
-    await expect.poll(texts, saving).toEqual(["a 1", "2", "b4"]);
+    await expect.poll(texts, patient).toEqual(["a 1", "2", "b4"]);
   });
 
   test("Escape and Tab lead to the tools, which have what was selected, and through the window back to the text", async () => {
@@ -111,22 +109,22 @@ describe.each([
     await press(page, "Home", "Shift+ArrowRight", "Escape");
     await tabTo(page, button(page, "Bold"));
     await press(page, "Enter");
-    await expect.poll(marks, saving).toEqual([["0-1 b"], []]);
+    await expect.poll(marks, patient).toEqual([["0-1 b"], []]);
     await press(page, "Escape");
     await tabTo(page, button(page, "Text color"));
     await press(page, "Escape", "Control+i");
-    await expect.poll(marks, saving).toEqual([["0-1 b,i"], []]);
+    await expect.poll(marks, patient).toEqual([["0-1 b,i"], []]);
     await press(page, "Escape");
     await tabTo(page, button(page, "Go to Desk"));
     await tabTo(page, text);
     await press(page, "s");
-    await expect.poll(texts, saving).toEqual(["Hsall", "Rain"]);
+    await expect.poll(texts, patient).toEqual(["Hsall", "Rain"]);
     await press(page, "Home", "Shift+ArrowDown", "Control+k");
     await page.keyboard.type("highlight text");
     await press(page, "Enter");
     await page.keyboard.type("teal");
     await press(page, "Enter");
-    await expect.poll(marks, saving).toEqual([["0-2 b,highlight,i", "2-5 highlight"], []]);
+    await expect.poll(marks, patient).toEqual([["0-2 b,highlight,i", "2-5 highlight"], []]);
     await press(page, "ArrowUp", "Escape");
     await tabTo(page, page.getByRole("button", { name: "Choose element" }));
     await press(page, "Enter", "ArrowDown", "ArrowDown", "Enter");
@@ -138,32 +136,32 @@ describe.each([
     await press(page, "Control+ArrowDown", "Control+Alt+b");
     await page.locator("#board-page").waitFor();
     await press(page, "Control+Alt+b", "1", "2");
-    await expect.poll(texts, saving).toEqual(["a", "b12"]);
+    await expect.poll(texts, patient).toEqual(["a", "b12"]);
     // A selection over both lines ends before the "b".
     await press(page, "Control+ArrowUp", "Shift+ArrowDown", "Control+Alt+b");
     await page.locator("#board-page").waitFor();
     await press(page, "Control+Alt+b", "3");
-    await expect.poll(texts, saving).toEqual(["a", "3b12"]);
+    await expect.poll(texts, patient).toEqual(["a", "3b12"]);
     if (flavour === "kestrane") return;
     for (const view of ["Outline", "Develop", "Write"]) await button(page, view).click();
     await press(page, "4");
-    await expect.poll(texts, saving).toEqual(["a", "34b12"]);
+    await expect.poll(texts, patient).toEqual(["a", "34b12"]);
   });
 
   test("paragraphs are moved by keys alone", async () => {
     const { page, texts } = await open("a", "b", "c");
     await press(page, "Control+ArrowDown", "ArrowUp", "Home", "Control+Shift+ArrowDown", "Control+x");
     await press(page, "Control+ArrowUp", "Control+v");
-    await expect.poll(async () => (await texts()).join(""), saving).toBe("bca");
+    await expect.poll(async () => (await texts()).join(""), patient).toBe("bca");
   });
 
   test("stashed paragraphs come back by undo", async () => {
     const { page, texts } = await open("a", "b", "c");
     await press(page, "ArrowDown", "Home", "Control+Shift+ArrowDown");
     await page.getByRole("button", { name: /stash/i }).first().click();
-    await expect.poll(async () => (await texts()).join(""), saving).toBe("a");
+    await expect.poll(async () => (await texts()).join(""), patient).toBe("a");
     await press(page, "Control+z");
-    await expect.poll(texts, saving).toEqual(["a", "b", "c"]);
+    await expect.poll(texts, patient).toEqual(["a", "b", "c"]);
   });
 
   test("Escape closes a dialog and nothing else", async () => {
@@ -173,7 +171,7 @@ describe.each([
     await press(page, "Escape");
     await page.locator(".paragraph-text:focus").waitFor();
     await press(page, "b");
-    await expect.poll(texts, saving).toEqual(["ab"]);
+    await expect.poll(texts, patient).toEqual(["ab"]);
   });
 
   test("saving needs no key, and every character is text", async () => {
@@ -182,7 +180,7 @@ describe.each([
     await page.getByText(`We save your ${noun} automatically`).waitFor();
     const typed = " nspdjkcqfuNPRJK 1!?/,=§";
     await page.keyboard.type(typed);
-    await expect.poll(texts, saving).toEqual([`x${typed}`]);
+    await expect.poll(texts, patient).toEqual([`x${typed}`]);
     expect(await isTaken(page, "Control+Shift+Y")).toBe(false);
   });
 
@@ -191,10 +189,10 @@ describe.each([
     const { page, paragraphs } = await open(...speeches.map((kind, index) => [kind, `T${index}`] as const));
     const kinds = async () => (await paragraphs()).map(({ kind }) => kind);
     await press(page, "Control+Alt+u");
-    await expect.poll(kinds, saving).toEqual([":dual"]);
+    await expect.poll(kinds, patient).toEqual([":dual"]);
     await press(page, "Control+Alt+u", "Control+Shift+E");
-    await expect.poll(kinds, saving).toEqual(speeches);
-    await expect.poll(async () => (await paragraphs())[3]?.format?.align, saving).toBe(":center");
+    await expect.poll(kinds, patient).toEqual(speeches);
+    await expect.poll(async () => (await paragraphs())[3]?.format?.align, patient).toBe(":center");
   });
 
   test.runIf(flavour === "kestrane")(
@@ -212,13 +210,13 @@ describe.each([
       const scene = page.locator("#page-container").getByText("INT. ROOM 70");
       const top = async () => (await scene.boundingBox())?.y ?? -1;
       const isInView = (y: number) => y >= 0 && y < 900;
-      await expect.poll(top, saving).toSatisfy(isInView);
+      await expect.poll(top, patient).toSatisfy(isInView);
       await press(page, "Control+Alt+b");
       await page.locator("#board-page").waitFor();
       await press(page, "Control+Alt+b");
       await page.locator("#page-container.is-settled").waitFor();
-      await expect.poll(top, saving).toSatisfy(isInView);
-      await expect.poll(async () => (await texts()).slice(0, 2), saving).toEqual(["Starts", "INT. ROOM 1"]);
+      await expect.poll(top, patient).toSatisfy(isInView);
+      await expect.poll(async () => (await texts()).slice(0, 2), patient).toEqual(["Starts", "INT. ROOM 1"]);
     },
   );
 

@@ -190,7 +190,7 @@ test("whoever looks at an earlier version is told when the draft closes to them"
   const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
   await ada.client.mutate(":scripts/delete", { "script-id": script });
   await sees(page, "You no longer have access to what you had open.");
-  expect(new URL(page.url()).pathname).toBe("/desk");
+  await page.waitForURL("/desk");
 });
 
 test("words keep the colour of their revision when they are undone and redone", async () => {
@@ -235,5 +235,5 @@ test("a revision's button is busy until its PDF is there, and no other takes a c
   expect(await button(page, "PDF (tracked changes)").isDisabled()).toBe(true);
   answer();
   await sees(page, "Your export is ready.");
-  expect(await button(page, "PDF (clean)").isEnabled()).toBe(true);
+  await button(page, "PDF (clean)").and(page.locator(":enabled")).waitFor();
 });

@@ -125,7 +125,7 @@ describe.each([
     );
     await editor.waitFor({ state: "detached" });
     await page.keyboard.type("Tides");
-    expect(await search.inputValue()).toBe("Tides");
+    await expect.poll(() => search.inputValue()).toBe("Tides");
     await saved("One|Four");
   });
 

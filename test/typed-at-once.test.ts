@@ -353,7 +353,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.locator("#page-container").getByText("Waves.").click();
       await press(page, "End");
       await page.keyboard.type(" Later she sleeps, and nobody wakes her.", { delay: 40 });
-      expect(await page.locator("#page-container").innerText()).toContain("nobody wakes her.");
+      await page.locator("#page-container").getByText("nobody wakes her.").waitFor();
       await page.locator("dialog[open]").getByText("File this draft as...").waitFor(patient);
     },
   );

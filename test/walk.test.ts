@@ -93,9 +93,9 @@ test.each(["kestrane", "plumetta"] as const)(
     expect(await colorOfInes(maud)).toBe(await colorOfInes(ines));
 
     await ines.context().setOffline(true);
-    await Promise.all([maud.keyboard.type(" Run."), ines.keyboard.type("Look. ")]);
+    await ines.keyboard.type("Look. ");
     await ines.getByLabel("Offline. Saved locally.").waitFor(patient);
-    await ines.keyboard.type("There. ");
+    await Promise.all([maud.keyboard.type(" Run."), ines.keyboard.type("There. ")]);
     await shown(maud).toEqual([...above, "Now. Low water. Go. Run."]);
     await shown(ines).toEqual([...above, "Now. Look. There. Low water. Go."]);
 

@@ -106,7 +106,7 @@ test("whoever types into a search goes on there when somebody divides the line t
   await ada.edit(draft, [":split", { "paragraph-id": line.id, paragraph, deletion: [{ p: 6, d: "roll" }] }]);
   await page.locator("#page-container [contenteditable=true]", { hasText: "roll" }).waitFor(patient);
   await page.keyboard.type("des");
-  expect(await search.inputValue()).toBe("Tides");
+  await expect.poll(() => search.inputValue()).toBe("Tides");
   await saved(draft).toEqual(["Waves ", "roll"]);
 });
 
