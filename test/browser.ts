@@ -10,7 +10,7 @@ import {
   type Page,
   type Response,
 } from "playwright-core";
-import { afterAll, afterEach, beforeEach, expect, inject } from "vitest";
+import { afterAll, afterEach, beforeEach, expect, inject, type RunnerTestSuite, TestRunner } from "vitest";
 import { chromium as findChromium } from "../scripts/chromium.js";
 import type { Flavour } from "../scripts/flavours.js";
 import { type PageOptions, type Product, runProduct } from "./product";
@@ -67,9 +67,20 @@ async function noteRefusal(response: Response): Promise<void> {
 const endsInTime = (closing: Promise<unknown>): Promise<boolean> =>
   Promise.race([closing.then(() => true), setTimeout(30_000, false, { ref: false })]);
 
+/**
+ * Sets up what tests share once more. The try before may have left it in any state, with accounts that can't be made
+ * twice.
+ */
+async function setUpAgain(suite: RunnerTestSuite): Promise<void> {
+  const outer = suite.suite ?? suite.file;
+  if (outer !== suite) await setUpAgain(outer);
+  for (const setUp of TestRunner.getSuiteHooks(suite).beforeAll) await setUp(suite);
+}
+
 /** What a test opens goes with it; pages that were opened before all tests stay. */
 let contextsOfTest: BrowserContext[] = [];
-beforeEach(() => {
+beforeEach(async ({ task }) => {
+  if (task.result?.retryCount || task.result?.repeatCount) await setUpAgain(task.suite ?? task.file);
   contextsOfTest = [];
   expected = [];
 });

@@ -115,10 +115,9 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   await page.getByLabel("Message").fill("Tomorrow's pages", patient);
   await page.getByRole("combobox", { name: "Recipients" }).fill("Night");
   await page.getByText("Night crew").click(patient);
-  const mailed = mailsTo(product.dataDir, "jon@example.com").length;
   await button(page, "Send Distribution").click();
-  await expect.poll(() => mailsTo(product.dataDir, "jon@example.com").length, patient).toBe(mailed + 1);
-  const mail = mailsTo(product.dataDir, "jon@example.com").at(-1)!;
+  await expect.poll(() => mailsTo(product.dataDir, "jon@example.com"), patient).toHaveLength(1);
+  const mail = mailsTo(product.dataDir, "jon@example.com")[0]!;
   expect(mail).toContain("Reply-To: ada@example.com");
   const link = mail.match(/http\S+\/distro\/\S+/)![0];
   const sides = (await pagesOf(await (await fetch(link)).bytes())).join("\n");

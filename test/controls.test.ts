@@ -415,6 +415,8 @@ describe("panels", () => {
   test("on a phone a second tap on what opens a submenu chooses nothing", async () => {
     const touched = await openAlone("controls.html", devices["iPhone SE"]);
     await button("The same by a button", touched).tap();
+    // What keeps the submenu from a second tap lasts until the test says so.
+    await touched.addStyleTag({ content: ".menu { animation-play-state: paused !important }" });
     const opener = touched.getByRole("menuitem", { name: "Move to" });
     await opener.scrollIntoViewIfNeeded();
     const { x, y, width, height } = (await opener.boundingBox())!;
@@ -424,6 +426,9 @@ describe("panels", () => {
     await scenes.first().waitFor();
     await tap();
     expect(await touched.locator("#done").innerText()).toBe("");
+    await touched.evaluate(() => {
+      for (const each of document.getAnimations()) each.finish();
+    });
     await scenes.first().tap();
     await eventually(() => touched.locator("#done").innerText()).toBe("Scene 1");
   });

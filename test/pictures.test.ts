@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { createServer } from "node:http";
+import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -9,19 +9,21 @@ import { paragraphsOf, Writer } from "./writer";
 
 const onePixel = Buffer.from("R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==", "base64");
 
-let isLateThere = false;
+let isLateThere: boolean;
 let letGo = () => {};
-const held = new Promise<void>((resolve) => {
-  letGo = resolve;
-});
-const site = createServer(({ url }, response) => {
-  if (url === "/late.gif" && !isLateThere) response.writeHead(404).end();
-  else if (url === "/held.gif") void held.then(() => response.end(onePixel));
-  // Longer than keys wait for anything else.
-  else setTimeout(() => response.end(onePixel), url === "/a.gif" ? 5000 : 0);
-});
+let site: Server;
 let writer: Writer;
 beforeAll(async () => {
+  isLateThere = false;
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  site = createServer(({ url }, response) => {
+    if (url === "/late.gif" && !isLateThere) response.writeHead(404).end();
+    else if (url === "/held.gif") void held.then(() => response.end(onePixel));
+    // Longer than keys wait for anything else.
+    else setTimeout(() => response.end(onePixel), url === "/a.gif" ? 5000 : 0);
+  });
   await once(site.listen(0, "127.0.0.1"), "listening");
   writer = await Writer.signUp(
     await startProduct({ environment: { REACHABLE_PRIVATE_ADDRESSES: "127.0.0.1" } }),

@@ -277,10 +277,9 @@ test("a script is distributed, a download is noted, and the next one tells of an
   await button(page, "Send Distribution").click();
   await sees(page, "Invalid email address");
   await page.keyboard.press("Escape");
-  const mailed = mailsTo(product.dataDir, "jon@example.com").length;
   await button(page, "Send Distribution").click();
   await sees(page, "2 recipients");
-  await expect.poll(() => mailsTo(product.dataDir, "jon@example.com").length, patient).toBe(mailed + 1);
+  await expect.poll(() => mailsTo(product.dataDir, "jon@example.com"), patient).toHaveLength(1);
   const linkOf = (email: string) =>
     mailsTo(product.dataDir, email)
       .at(-1)!

@@ -92,10 +92,9 @@ test("when the answers get lost, a new script opens and is there once, and so is
   await button(page, "Share").click(patient);
   await page.getByRole("combobox", { name: "Enter names or emails" }).fill("eve@example.com");
   await press(page, "Enter");
-  const mailed = mailsTo(product.dataDir, "eve@example.com").length;
   await button(page, "Send Invite").click();
   await button(page, "Options for eve").waitFor(patient);
-  expect(mailsTo(product.dataDir, "eve@example.com")).toHaveLength(mailed + 1);
+  expect(mailsTo(product.dataDir, "eve@example.com")).toHaveLength(1);
   expect(field(await ada.client.ask([":desk"]), "script-ids")).toHaveLength(1);
 });
 
