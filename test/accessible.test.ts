@@ -46,7 +46,16 @@ async function nameless(page: Page): Promise<readonly string[]> {
 
 /** What keeps somebody with a screen reader or weak eyes out of the screen. */
 async function barriers(page: Page): Promise<readonly string[]> {
-  await page.waitForTimeout(400); // What slides in is transparent until it has its place.
+  // What slides in is transparent until it has its place.
+  await page.waitForTimeout(400);
+  await page.waitForFunction(() =>
+    document
+      .getAnimations()
+      .every(
+        ({ effect, playState }) =>
+          playState !== "running" || effect?.getComputedTiming().endTime === Infinity,
+      ),
+  );
   await page.evaluate(script);
   const unnamed = await nameless(page);
   const violated = await page.evaluate(async () => {

@@ -2,66 +2,72 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { chromiumShell } from "@desktop-host/shell/chromium/chromium-shell";
-import type { ShellWindow, WindowListeners } from "@desktop-host/shell/shell";
+import type { Shell, ShellWindow, WindowListeners } from "@desktop-host/shell/shell";
 import { silentLog } from "@desktop-host/start/log";
 import { clientFiles } from "@desktop-host/windows/client-files";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, beforeEach, expect, test } from "vitest";
 import { chromiumWithoutSandbox } from "./without-sandbox";
 
 // Windows without a screen: what Chromium itself does with a page of ours.
 
-const folder = mkdtempSync(join(tmpdir(), "shell-"));
 const origin = "http://plumetta.localhost";
-mkdirSync(join(folder, "client"));
-writeFileSync(
-  join(folder, "client/index.html"),
-  `<!doctype html><title>Page</title><script>
-    const { sendEvent, receive } = desktopHost;
-    receive("app-dispatch", (_, text) => {
-      try { sendEvent("result " + eval(text)); } catch (error) { sendEvent("error " + error); }
+const folders: string[] = [];
+/** What the system would open goes into this file. */
+let opened: string;
+let shell: Shell;
+let ended: Promise<boolean>;
+
+beforeEach(() => {
+  const folder = mkdtempSync(join(tmpdir(), "shell-"));
+  folders.push(folder);
+  mkdirSync(join(folder, "client"));
+  writeFileSync(
+    join(folder, "client/index.html"),
+    `<!doctype html><title>Page</title><script>
+      const { sendEvent, receive } = desktopHost;
+      receive("app-dispatch", (_, text) => {
+        try { sendEvent("result " + eval(text)); } catch (error) { sendEvent("error " + error); }
+      });
+      receive("will-quit", (channel) => sendEvent(channel));
+      sendEvent("hello " + location.hash + " " + serviceHost + " " + navigator.userAgent.split(" ").pop());
+    </script>`,
+  );
+  const files = clientFiles(origin, join(folder, "client"));
+
+  opened = join(folder, "opened");
+  mkdirSync(join(folder, "bin"));
+  writeFileSync(join(folder, "bin/xdg-open"), `#!/bin/sh\necho "$1" >> "${opened}"\n`, { mode: 0o755 });
+  process.env["PATH"] = `${join(folder, "bin")}:${process.env["PATH"]}`;
+
+  /** The first time a window's page can't be had, as when Escape stops it. */
+  let isLost = true;
+  ended = new Promise((resolve) => {
+    shell = chromiumShell({
+      theme: "system",
+      program: chromiumWithoutSandbox(folder),
+      profile: join(folder, "profile"),
+      windowClass: "test",
+      isHeadless: true,
+      log: silentLog,
+      origin,
+      service: () => "http://localhost:4230",
+      // Its script is made of texts, which the usual policy would refuse.
+      files: async (address) => {
+        const file = isLost ? undefined : await files(address);
+        isLost = false;
+        return file && { ...file, headers: { "content-type": "text/html" } };
+      },
+      dialogs: undefined,
+      launcher: { name: "Test", icon: "", windowClass: "test", command: [] },
+      dataHome: folder,
+      ended: resolve,
     });
-    receive("will-quit", (channel) => sendEvent(channel));
-    sendEvent("hello " + location.hash + " " + serviceHost + " " + navigator.userAgent.split(" ").pop());
-  </script>`,
-);
-const files = clientFiles(origin, join(folder, "client"));
-
-/** The first time a window's page can't be had, as when Escape stops it. */
-let isLost = true;
-
-let hasEnded: (isShown: boolean) => void = () => {};
-const ended = new Promise<boolean>((resolve) => {
-  hasEnded = resolve;
+  });
 });
 
-// What the system would open goes into a file.
-const opened = join(folder, "opened");
-mkdirSync(join(folder, "bin"));
-writeFileSync(join(folder, "bin/xdg-open"), `#!/bin/sh\necho "$1" >> "${opened}"\n`, { mode: 0o755 });
-process.env["PATH"] = `${join(folder, "bin")}:${process.env["PATH"]}`;
-
-const shell = chromiumShell({
-  theme: "system",
-  program: chromiumWithoutSandbox(folder),
-  profile: join(folder, "profile"),
-  windowClass: "test",
-  isHeadless: true,
-  log: silentLog,
-  origin,
-  service: () => "http://localhost:4230",
-  // Its script is made of texts, which the usual policy would refuse.
-  files: async (address) => {
-    const file = isLost ? undefined : await files(address);
-    isLost = false;
-    return file && { ...file, headers: { "content-type": "text/html" } };
-  },
-  dialogs: undefined,
-  launcher: { name: "Test", icon: "", windowClass: "test", command: [] },
-  dataHome: folder,
-  ended: hasEnded,
+afterAll(() => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
-
-afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
 
 function open(fragment = "") {
   const heard: string[] = [];

@@ -459,10 +459,15 @@ test("the offline limit stops the writing until the line is back, and typing doe
   await page.clock.install();
   await product.kill();
   await button(page, "Offline. Saved locally.").waitFor(patient);
-  await page.clock.fastForward("09:57");
   const limit = page.getByRole("alertdialog", { name: "Browser offline limit" });
-  await page.keyboard.type(" falls, and falls", { delay: 300 });
+  // It comes within this sentence, however long a busy machine takes over it.
+  await page.clock.pauseAt(Date.now() + 580_000);
+  for (const letter of " falls, and falls") {
+    await page.keyboard.type(letter);
+    await page.clock.runFor(1500);
+  }
   expect(await limit.count(), "in the middle of a sentence").toBe(0);
+  await page.clock.resume();
   await limit.waitFor();
   await page.keyboard.type(" on\n");
   await product.restart();

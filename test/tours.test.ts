@@ -203,13 +203,17 @@ test("a video in the folder plays, asks before it is closed, and teaches at its 
   await page.reload();
   await lateCode(page);
   await press(page, "Control+Alt+?");
+  // It is there for a moment only.
+  const player = page.waitForFunction(() => document.querySelector("video"), undefined, patient);
   await page.locator(".skill-center").getByRole("button", { name: "Understanding Document Basics" }).click();
-  await page.locator("video").waitFor(patient);
+  await player;
   await expect
     .poll(async () => [...(await acquiredBy(writer))], patient)
     .toContain(":videos.getting-started/basics");
   await page.locator("video").waitFor({ state: "detached", ...patient });
 
+  // It would close by itself at its end, so it never begins.
+  await page.route("**/help-videos/creative-outline", () => {});
   await button(page.locator(".view-switch"), "Outline").click();
   await page.locator("video").waitFor(patient);
   await page.mouse.click(5, 5);
