@@ -12,9 +12,8 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { overhearAnalyzer } from "./analyzer-messages";
 import { startProduct } from "./browser";
+import { patient } from "./gestures";
 import { Writer } from "./writer";
-
-const patiently = { timeout: 30_000 };
 
 /** All that the page's analyzer has said so far. */
 async function analysisIn(page: Page): Promise<DraftAnalysis | undefined> {
@@ -60,7 +59,7 @@ test.each(flavours)(
       // A document is shown without pages.
       if (flavour === "plumetta") return;
       const pageBreak = shown(page, lines[index]!).locator(".page-break:not(.is-first)").first();
-      await expect.poll(() => pageBreak.innerText(), patiently).toContain("2");
+      await expect.poll(() => pageBreak.innerText(), patient).toContain("2");
     };
     /** Waits until the service has so much, and the analyzer says of it what a fresh analysis says. */
     const settles = (paragraphs: number, words: number) =>
@@ -76,7 +75,7 @@ test.each(flavours)(
             hasSameLines: equal(held?.lines, cold.lines),
             hasSamePages: equal(held && pageBreaks(held), pageBreaks(cold)),
           };
-        }, patiently)
+        }, patient)
         .toEqual({ paragraphs, words: [words, words], hasSameLines: true, hasSamePages: true });
 
     await secondPageBeginsWith(27);
@@ -114,7 +113,7 @@ test.each(flavours)(
     await secondPageBeginsWith(25);
     await settles(32, 62);
     await expect
-      .poll(async () => [...keys((await analysisIn(page))?.["notes/refs"])], patiently)
+      .poll(async () => [...keys((await analysisIn(page))?.["notes/refs"])], patient)
       .toEqual([lines[0]!.id]);
   },
   180_000,
@@ -137,7 +136,7 @@ test("in each font of a document the analyzer counts the lines that the page sho
         const lines = (await analysisIn(page))?.lines;
         const drawn = await Promise.all(paragraphs.map(linesOnPage));
         return paragraphs.map(({ id }, k) => drawn[k]! - (lookup(lines, id)?.length ?? 0));
-      }, patiently)
+      }, patient)
       .toEqual(samples.map(() => 0));
 
   await agree();

@@ -13,6 +13,7 @@ import {
 import { afterAll, afterEach, beforeEach, expect, inject, type RunnerTestSuite, TestRunner } from "vitest";
 import { chromium as findChromium } from "../scripts/chromium.js";
 import type { Flavour } from "../scripts/flavours.js";
+import { patient } from "./gestures";
 import { type PageOptions, type Product, runProduct } from "./product";
 
 export type { Product };
@@ -137,6 +138,7 @@ async function newContext(options: BrowserContextOptions): Promise<BrowserContex
 async function newPage({ onDisk, ...options }: PageOptions): Promise<Page> {
   const context = await (onDisk ? contextOnDisk(options) : newContext(options));
   contextsOfTest.push(context);
+  context.setDefaultTimeout(patient.timeout);
   context.on("weberror", (error) => pageErrors.push(String(error.error().stack ?? error.error())));
   context.on("console", (message) => {
     if (message.text() === CRASH) pageErrors.push(CRASH);

@@ -422,7 +422,7 @@ test("on a phone the writing bar tells that sending has stalled", async () => {
   });
   await page.keyboard.type(" falls");
   expect(await warning.count()).toBe(0);
-  await warning.waitFor({ timeout: 40_000 });
+  await warning.waitFor();
   await page.evaluate(() => (document.title = "sound"));
   await product.kill();
   await product.restart();

@@ -2,8 +2,8 @@
 import { isDeepStrictEqual } from "node:util";
 import type { Locator, Page } from "playwright-core";
 
-/** For waits that include the service or a start of the page, on a loaded machine. */
-export const patient = { timeout: 40_000 };
+/** What takes seconds takes a minute on a loaded machine. Locators wait as long by themselves; polls are told so. */
+export const patient = { timeout: 60_000 };
 
 export const button = (within: Page | Locator, name: string): Locator =>
   within.getByRole("button", { name, exact: true });

@@ -308,7 +308,7 @@ describe.each([
     await page.mouse.move(x + 1, y + 5);
     await page.mouse.down();
     await page.mouse.move(x + 1, -400, { steps: 10 });
-    await expect.poll(() => selected(page), { timeout: 60_000 }).toMatch(/^Start\|/);
+    await expect.poll(() => selected(page)).toMatch(/^Start\|/);
     await page.mouse.up();
     await press(page, "Control+x");
     await saved(all.slice(-1));

@@ -2,8 +2,7 @@ import { mailsTo } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-
-const patient = { timeout: 40_000 };
+import { patient } from "./gestures";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const caretIn = (page: Page, text = "") =>
