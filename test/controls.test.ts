@@ -416,7 +416,7 @@ describe("panels", () => {
     const touched = await openAlone("controls.html", devices["iPhone SE"]);
     await button("The same by a button", touched).tap();
     // What keeps the submenu from a second tap lasts until the test says so.
-    await touched.addStyleTag({ content: ".menu { animation-play-state: paused !important }" });
+    const pause = await touched.addStyleTag({ content: ".menu { animation-play-state: paused !important }" });
     const opener = touched.getByRole("menuitem", { name: "Move to" });
     await opener.scrollIntoViewIfNeeded();
     const { x, y, width, height } = (await opener.boundingBox())!;
@@ -426,9 +426,7 @@ describe("panels", () => {
     await scenes.first().waitFor();
     await tap();
     expect(await touched.locator("#done").innerText()).toBe("");
-    await touched.evaluate(() => {
-      for (const each of document.getAnimations()) each.finish();
-    });
+    await pause.evaluate((style: HTMLElement) => style.remove());
     await scenes.first().tap();
     await eventually(() => touched.locator("#done").innerText()).toBe("Scene 1");
   });
