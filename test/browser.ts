@@ -70,7 +70,7 @@ const endsInTime = (closing: Promise<unknown>): Promise<boolean> =>
 
 /**
  * Sets up what tests share once more. The try before may have left it in any state, with accounts that can't be made
- * twice.
+ * twice, and the browser hanging.
  */
 async function setUpAgain(suite: RunnerTestSuite): Promise<void> {
   const outer = suite.suite ?? suite.file;
@@ -81,7 +81,10 @@ async function setUpAgain(suite: RunnerTestSuite): Promise<void> {
 /** What a test opens goes with it; pages that were opened before all tests stay. */
 let contextsOfTest: BrowserContext[] = [];
 beforeEach(async ({ task }) => {
-  if (task.result?.retryCount || task.result?.repeatCount) await setUpAgain(task.suite ?? task.file);
+  if (task.result?.retryCount || task.result?.repeatCount) {
+    browser = undefined;
+    await setUpAgain(task.suite ?? task.file);
+  }
   contextsOfTest = [];
   expected = [];
 });
