@@ -1,4 +1,7 @@
 import { randomUUID } from "node:crypto";
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { CommentRecord } from "@model/comments/records";
 import { highlightCopy, reactorsOf } from "@model/comments/records";
 import type { Keyword } from "@model/data";
@@ -9,7 +12,7 @@ import { inverse } from "@model/operations/undoing/inverse";
 import { assistantAccountId } from "@model/product/assistant";
 import { testModel } from "@service/ai/test-model";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 
 let model: Awaited<ReturnType<typeof testModel>>;
 let service: Awaited<ReturnType<typeof testService>>;
@@ -304,4 +307,37 @@ test("a writer's comments quote at most so much, which their co-writers load wit
   expect((await bob.next(":comments/refused"))["reason"]).toContain("delete some");
   send(bob);
   await bob.next(":comments/stored");
+});
+
+test("a window that was open while a backup was restored hears of what others comment later", async () => {
+  const own = await testService();
+  onTestFinished(own.close);
+  const backup = mkdtempSync(join(tmpdir(), "backup-"));
+  onTestFinished(() => rmSync(backup, { recursive: true }));
+  const eve = await signedUp(own, "Eve");
+  onTestFinished(() => eve.close());
+  const { draft } = await newScript(eve);
+  const comment = async (t: string) => {
+    await eve.connected();
+    eve.send(":editor/comment-new", { id: randomUUID(), topic: [":drafts", draft], content: { t } });
+    await eve.next(":comments/stored");
+  };
+  const news = async (since?: number) =>
+    (await eve.ask(
+      [":comments/for-draft", { "draft-id": draft, since }],
+      [":comments/for-draft", draft],
+    )) as {
+      comments: CommentRecord[];
+      mark: number;
+    };
+  await comment("Kept");
+  await own.restart(() => cpSync(own.dataDir, backup, { recursive: true }));
+  for (const lost of ["One", "Two", "Three"]) await comment(lost);
+  const { mark } = await news();
+  await own.restart(() => {
+    rmSync(own.dataDir, { recursive: true });
+    cpSync(backup, own.dataDir, { recursive: true });
+  });
+  await comment("Later");
+  expect((await news(mark)).comments.map(({ content }) => content.t)).toEqual(["Later"]);
 });

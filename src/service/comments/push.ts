@@ -5,7 +5,7 @@ import type { Service } from "@service/start";
 import { accountsWithScript } from "@service/statuses/audience";
 import { reviewNews, reviewOf } from "./in-reviews";
 import type { StoredComment } from "./records";
-import { nextMark, saveComment } from "./records";
+import { lastMark, nextMark, saveComment } from "./records";
 import { commentReader, draftsShowing } from "./visibility";
 
 /** Tells the windows of one draft of changed comments, each as its account may see them. */
@@ -48,9 +48,10 @@ export function saveAndPush(service: Service, ...comments: readonly StoredCommen
   const [first] = comments;
   if (!first) return [];
   return store.transaction(() => {
+    const before = lastMark(store, first["script-id"]);
     const mark = nextMark(store, first["script-id"]);
     const saved = comments.map((comment) => saveComment(store, comment, mark));
-    for (const draft of draftsShowing(store, first)) pushInDraft(service, draft, saved, mark - 1);
+    for (const draft of draftsShowing(store, first)) pushInDraft(service, draft, saved, before);
     const review = reviewOf(store, first);
     if (review) pushInReview(service, review, saved);
     return saved;

@@ -86,8 +86,14 @@ export const pairKey = (first: string, second: string): string => `${first} ${se
 export const lastMark = (store: Store, scriptId: string): number =>
   store.get(":comment-marks", scriptId)?.mark ?? 0;
 
-export const nextMark = (store: Store, scriptId: string): number =>
-  store.put(":comment-marks", scriptId, { "script-id": scriptId, mark: lastMark(store, scriptId) + 1 }).mark;
+/**
+ * Windows ask for what is newer than they know, also after a backup was put in place, whose last mark is older. So that
+ * later ones are newer than any that a window has, they follow the clock.
+ */
+export const nextMark = (store: Store, scriptId: string): number => {
+  const mark = Math.max(lastMark(store, scriptId) + 1, Date.now());
+  return store.put(":comment-marks", scriptId, { "script-id": scriptId, mark }).mark;
+};
 
 /** Stores a comment under a new mark, so that whoever fetches next gets it. */
 export function saveComment(

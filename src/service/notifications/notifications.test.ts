@@ -89,7 +89,7 @@ test("the script's choice comes before the account's, and a chat waits until its
   await comment("Three", { "reply-to": chat });
   expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true]);
   // Whoever reads the chat itself has seen what the list tells of it.
-  await reader.mutate(":comments/mark-read", { "comment-id": chat, serial: 1000 });
+  await reader.mutate(":comments/mark-read", { "comment-id": chat, serial: Date.now() });
   await comment("Four", { "reply-to": chat });
   expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true, true]);
 });
