@@ -47,3 +47,13 @@ test.each([
   await mailTransport(settings)({ to, subject: "Hello", text: "Hello" });
   expect(readFileSync(file, "utf8")).toContain(`\nTo: ${expected}\n`);
 });
+
+test("the name of the sender may have any letters", async () => {
+  const file = join(folder, "mail");
+  const settings = { mailCommand: `tee ${file}`, mailFrom: "Équipe <us@example.org>" } as Settings;
+  await mailTransport(settings)({ to: "mara@example.com", subject: "Hello", text: "Hello" });
+  const message = readFileSync(file, "utf8");
+  const [, name = ""] = /^From: =\?UTF-8\?B\?(.*)\?= <us@example\.org>$/m.exec(message) ?? [];
+  expect(decoded(name)).toBe("Équipe");
+  expect(message).toMatch(/^Message-ID: <[\w-]+@example\.org>$/m);
+});

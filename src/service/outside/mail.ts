@@ -34,6 +34,13 @@ function address(text: string): string {
   return person + (domainToASCII(domain) || domain);
 }
 
+/** An operator may write "Name <address>". Only the name may be encoded. */
+function sender(from: string): { readonly line: string; readonly domain: string } {
+  const [, name = "", bracketed = from] = /^(.*\S)\s*(<.*>)$/.exec(from) ?? [];
+  const domain = /@([^\s>]+)/.exec(bracketed)?.[1] ?? "localhost";
+  return { line: name ? `${header(name)} ${bracketed}` : bracketed, domain };
+}
+
 /** On their way, long lines are cut or refused, and a dot alone in its line ends the mail. */
 const travelsAsItIs = (text: string): boolean =>
   text.split("\n").every((line) => line !== "." && Buffer.byteLength(line) < 998);
@@ -45,12 +52,12 @@ const bodyOf = ({ text }: Mail): readonly string[] =>
 
 const messageOf = (mail: Mail, from: string, now: Date): string =>
   [
-    `From: ${header(from)}`,
+    `From: ${sender(from).line}`,
     `To: ${address(mail.to)}`,
     ...(mail.replyTo ? [`Reply-To: ${address(mail.replyTo)}`] : []),
     `Subject: ${header(mail.subject)}`,
     `Date: ${now.toUTCString().replace("GMT", "+0000")}`,
-    `Message-ID: <${randomUUID()}@${from.split("@")[1] ?? "localhost"}>`,
+    `Message-ID: <${randomUUID()}@${sender(from).domain}>`,
     "MIME-Version: 1.0",
     "Content-Type: text/plain; charset=utf-8",
     ...bodyOf(mail),
