@@ -118,14 +118,18 @@ function readComment(service: Service, accountId: string, fields: Fields, tempId
   };
 }
 
-/** Whoever comments in a copy may not have heard yet that it was merged: the thread follows the copy's others. */
+/**
+ * In a merged copy, of which its writer may not have heard yet, nobody would look for the comment: it follows the others
+ * to the main draft. Whoever looks at what the copy was must still see it there.
+ */
 function addWhereRead(service: Service, given: NewComment): StoredComment {
   const { store } = service;
   const { draft, root, "snapshot-id": snapshotId, "review-id": reviewId } = given;
   const main = store.get(":drafts", store.get(":scripts", draft["script-id"])?.["master-id"]);
+  const staysInSight = !snapshotId || draft.info["include-comments?"];
   return store.transaction(() => {
     const comment = addComment(service, given);
-    if (!draft["merged-at"] || !main || root || snapshotId || reviewId) return comment;
+    if (!draft["merged-at"] || !main || root || reviewId || !staysInSight) return comment;
     passComments(service, draft, main, { concerns: ({ id }) => id === comment.id });
     return store.get(":comments", comment.id) ?? comment;
   });
