@@ -185,10 +185,11 @@ function paragraphOps(
 /** What was translated of the rest of a line goes back with it, right behind what the line has itself. */
 function translationOps({ base, start }: Versions, group: Order, id: ParagraphId): Operations {
   const rest = lookup(start.paragraphs, id);
+  if (!rest?.translations || has(base.paragraphs, id)) return [];
   const order = start["paragraph-order"];
   const isLine = (each: ParagraphId) => group.includes(each) && has(base.paragraphs, each);
   const above = order.slice(0, order.indexOf(id)).findLast(isLine) ?? order.find(isLine);
-  if (!rest || !above || has(base.paragraphs, id)) return [];
+  if (!above) return [];
   const own = lookup(start.paragraphs, above)?.translations;
   return [...entries(rest.translations)].flatMap(([name, text]): Operations => {
     const [before, field] = [lookup(own, name) ?? emptyRichText, translationField(name)];
