@@ -1,10 +1,12 @@
 // Every client with the real desktop host around it: a change of screen there ends as it does in a browser.
 import { type AppEvent, event } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
+import { unsentTextPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { testHost } from "@desktop-host/test-host";
-import { dict, entries } from "@model/data";
+import { conclusionText } from "@features/reviews/queries";
+import { dict, entries, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DraftId } from "@model/document/paragraph";
 import { expect, test } from "vitest";
@@ -169,6 +171,16 @@ test.each<[string, AppEvent, State, Topic, string]>([
     { topic: topic(":reviews", "r1" as never, "main" as DraftId) },
     desk,
     "Review was removed",
+  ],
+  [
+    "a conclusion wasn't sent",
+    event(":reviews/closed", { "review-id": "r1" } as never),
+    {
+      topic: topic(":reviews", "r1" as never, "main" as DraftId),
+      ...(setIn({}, unsentTextPath("a1", conclusionText("r1")), "Strong.") as State),
+    },
+    desk,
+    "Your comment was not sent",
   ],
   [
     "a comment on an earlier version wasn't sent",

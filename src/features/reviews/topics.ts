@@ -7,16 +7,18 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Script, standInScriptId } from "@client/core/records/script-records";
 import { onTopic, type TopicOf, topic as topicOf, topicUrlPath } from "@client/core/routes/topics";
+import { unsentTextPath } from "@client/core/state/account-settings";
 import { carriedEditState } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
 import { windowTitle } from "@features/drafts/set-up";
 import { comparisonOps, showDocument } from "@features/snapshots/compare/state";
-import { dict, equal, lookup } from "@model/data";
+import { dict, equal, getIn, lookup } from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
 import type { Document } from "@model/document/paragraph";
 import type { Review, ReviewData } from "@model/reviews/review";
+import { conclusionText } from "./queries";
 import { isLoaded, reviewById, toolsOps } from "./state";
 
 type ReviewTopic = TopicOf<":reviews"> | TopicOf<":reviews-pre">;
@@ -126,9 +128,14 @@ handle(":reviews/closed", ({ state, text }, { "review-id": id, reply }) => {
     kind: ":warn",
     message: text("reviews/removed", "Review was removed"),
   });
+  const conclusion = getIn(state, unsentTextPath(state["current-account"]?.id, conclusionText(id)));
   return {
     "drop-typing": true,
-    "dispatch-first": [event(":comments/hand-back-unfinished")],
+    "dispatch-first": eventList(
+      event(":comments/hand-back-unfinished"),
+      typeof conclusion === "string" &&
+        event(":comments/hand-back-unfinished", { contents: [{ t: conclusion }] }),
+    ),
     "dispatch-after": [event(":transition", { topic: topicOf(":desk"), dispatch: [notice] })],
   };
 });
