@@ -5,7 +5,7 @@ import type { Field } from "@model/document/rich-text";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { patient, press } from "./gestures";
+import { patient, press, writable } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 const boxes = (page: Page) => page.locator(".paragraph-text[data-text-of]");
@@ -210,6 +210,24 @@ describe.each([
     await expect.poll(() => selected(page)).toContain("|Middle|");
     await press(page, "Control+v");
     await everywhere("two");
+  });
+
+  test("lines that are cut come back with their translations after a reload, and in another tab", async () => {
+    const { page, draft, stored, saved } = await write(["Rain", "Wind", "End"]);
+    const to = dict<Field, unknown>([[[":translations", "french"], { t: "Vent" }]]);
+    await writer.edit(draft, [":set-fields", { "paragraph-id": (await stored())[1]!.id, to }]);
+    const second = await page.context().newPage();
+    for (const next of [page, second]) {
+      await click(page, [0, 0]);
+      await press(page, "Shift+ArrowDown", "Shift+ArrowDown", "Control+x");
+      await saved(["End"]);
+      await next.goto(page.url());
+      await writable(next);
+      await click(next, [0, 0]);
+      await press(next, "Control+v");
+      await saved(["Rain", "Wind", "End"]);
+      expect(lookup((await stored())[1]!.translations, "french")?.t).toBe("Vent");
+    }
   });
 
   test("text and HTML of other applications become paragraphs, and nothing of them runs", async () => {

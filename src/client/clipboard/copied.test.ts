@@ -15,6 +15,7 @@ import "@client/ui/interface-state";
 import { decode, dict, dictById, getIn, isRecord, lookup, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { describe, expect, test } from "vitest";
 import { type Contents, OWN_TYPE } from "./copy";
 import "./paste";
@@ -155,6 +156,21 @@ describe.each(["kestranepro", "plumetta"])("in %s", (app) => {
     expect(orderParagraphs(other.state)).toEqual(lines);
     expect(other.state.edit?.history?.undos).toEqual([]);
   });
+});
+
+test("a scene that is cut in another window keeps all of it in the place of an empty heading", () => {
+  const open = browser("kestranepro");
+  const cut = open("draft", script("kestranepro"));
+  const contents = take(cut, true);
+  const { document } = cut.state;
+  const empty = newParagraph(":scene");
+  const place = { "after-paragraph-id": document!["paragraph-order"].at(-1)!, paragraphs: [empty] };
+  const window = open(
+    "draft",
+    applyDocumentOperations({ document }, [[":insert-paragraphs-after", place]]).document,
+  );
+  put(window, contents);
+  expect(carried(window.state)).toEqual([TOP, END, ...SCENE]);
 });
 
 test("lines are the same ones in the window that has cut them, also after a reload", () => {

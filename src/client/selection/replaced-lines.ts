@@ -2,6 +2,7 @@
 import type { State } from "@client/core/state/state";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
+import { equal } from "@model/data";
 import { fewestMoves, runsAfter } from "@model/diff/order-diff";
 import { ACT_REACH, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { nameKey } from "@model/document/letter-case";
@@ -101,11 +102,13 @@ export function replacing(
   inserted: readonly Paragraph[],
   isTyped: boolean,
 ) {
-  // Those that were cut bring what belongs to them.
-  const cut = new Set(state.edit?.clipboard?.paragraphs?.map(({ id }) => id));
+  // Those that were cut bring what belongs to them. From another window they come under new ids.
+  const { paragraphs, topic, "elsewhere?": isElsewhere, "cut?": wasCut } = state.edit?.clipboard ?? {};
+  const areAllCut = !isTyped && isElsewhere && wasCut && equal(topic, state.topic);
+  const cut = new Set(paragraphs?.map(({ id }) => id));
   const staying = stayingLines(
     removed,
-    inserted.filter(({ id }) => !cut.has(id)),
+    inserted.filter(({ id }) => !areAllCut && !cut.has(id)),
   );
   const kept = new Set([...staying.values()].map(({ id }) => id));
   const lines = inserted.map((line) => staying.get(line) ?? line);
