@@ -966,13 +966,15 @@ describe("publishing", () => {
     ] as const)
       it.type(id, ":shoot-duration", typed);
     const [first, second] = scriptVersions(it.state, "pilot");
+    const times = () =>
+      boardStrips(it.state, mainBoard(it.state)!.id).map((strip) => strip["shoot-duration"]);
+    // The table of sheets has the newer version, and the board follows it.
     it.type(second!.sheets![2]!, ":shoot-duration", "0:45");
+    expect(times().slice(0, 3)).toEqual([150, 240, 45]);
     for (const { id } of [second!, first!]) {
-      const upgrade = { "board-id": it.boardId, "script-id": "pilot", "entry-id": id };
+      const upgrade = { "board-id": mainBoard(it.state)!.id, "script-id": "pilot", "entry-id": id };
       it.run((state) => upgradeBoardOps(state, upgrade, new Date(0), "2027-01-05")?.ops);
-      it.boardId = mainBoard(it.state)!.id;
-      const strips = boardStrips(it.state, it.boardId).slice(0, 3);
-      expect(strips.map((strip) => strip["shoot-duration"])).toEqual([150, 240, 45]);
+      expect(times().slice(0, 3)).toEqual([150, 240, 45]);
     }
   });
 });

@@ -1,5 +1,5 @@
 // Typed values become stored ones here, so that nothing of a wrong shape is ever sent.
-import { equal, keywordOf, lookup, setOf } from "@model/data";
+import { equal, getIn, keywordOf, lookup, setOf } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
@@ -12,8 +12,10 @@ import {
   boardById,
   boardDays,
   boardSettings,
+  boardSheetIds,
   boardStripIds,
   documentSettings,
+  earlierSheetIds,
   isStrip,
   itemsOf,
   laterSheets,
@@ -128,6 +130,19 @@ const seededFields: readonly unknown[] = [
   ":shoot-duration",
 ];
 
+/**
+ * The sheet, and those of the same scene that have the same in this field. A newer version may be published already while
+ * the boards are still on the old one, and what is typed for a scene counts in both.
+ */
+function sceneSheets(state: HoldsDocument, sheet: Sheet, field: Field): readonly Sheet[] {
+  const typedOn = (each: Sheet) => getIn(each, fieldPath(field)) ?? null;
+  const boards = scheduleBoards(withoutOldBoards(state));
+  const planned = new Set(boards.flatMap(({ id }) => boardSheetIds(state, id)));
+  const earlier = earlierSheetIds(state, sheet.id).filter((id) => planned.has(id));
+  const others = [...itemsOf(state, earlier, sheetById), ...laterSheets(state, sheet.id)];
+  return [sheet, ...others.filter((each) => equal(typedOn(each), typedOn(sheet)))];
+}
+
 function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unknown): Ops {
   const sheet = seededFields.includes(field) ? sheetById(state, strip["sheet-id"]) : undefined;
   // Safe: the list above names fields of both.
@@ -149,11 +164,7 @@ function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unkno
   }
   const ops = setPathsOps(strip, [[field, isHidden ? 0 : value]]);
   if (ops.length === 0 || !isSeeded || !sheet) return ops;
-  // A newer version may be published already, and has what was typed before.
-  const later = laterSheets(state, sheet.id).filter(
-    (each) => (lookup(each, field as ":shots") ?? undefined) === own,
-  );
-  return [...ops, ...[sheet, ...later].flatMap((each) => setPathsOps(each, [[field, value]]))];
+  return [...ops, ...sceneSheets(state, sheet, field).flatMap((each) => setPathsOps(each, [[field, value]]))];
 }
 
 /** The planned strips of a sheet follow its length and its time. */
@@ -203,10 +214,12 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
   const stored = field === ":pages" ? ":page-lines" : field;
   const ops = isStrip(item)
     ? stripOps(state, item, stored, value)
-    : [
-        ...setPathsOps(item, [[stored, value]]),
-        ...(item.kind === ":schedule/sheet" ? plannedTimesOps(state, item, stored, value) : []),
-      ];
+    : item.kind === ":schedule/sheet"
+      ? sceneSheets(state, item, stored).flatMap((sheet) => [
+          ...setPathsOps(sheet, [[stored, value]]),
+          ...plannedTimesOps(state, sheet, stored, value),
+        ])
+      : setPathsOps(item, [[stored, value]]);
   return { ops: format === "words" ? asTyped(ops) : ops };
 }
 
