@@ -1,6 +1,22 @@
-import { entrySum, getIn, remembered } from "@model/data";
-import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
+import { entrySum, getIn, type Keyword, type Path, remembered } from "@model/data";
+import { childIds } from "@model/document/orders";
 import type { Document, Paragraph } from "@model/document/paragraph";
+
+/**
+ * The orders that count, by their paths in the document and by their fields. No later one may be added: after an update,
+ * open windows and a new service compare the hashes of two versions, and another one means that words were lost.
+ */
+const countedOrders: readonly Path[] = [
+  ...[[":paragraph-order"], [":notes"], [":stash"], [":footnotes"]],
+  ...[":beats", ":plots", ":characters", ":locations", ":storylines"].map((name) => [":outline", name]),
+  ...[[":ai-sessions"], [":production", ":taggings"], [":production", ":shot-lists"]],
+  ...[":boards", ":resources", ":groups"].map((name) => [":schedule", name]),
+  ...[":user-sheets", ":sheet-views", ":resource-views"].map((name) => [":schedule", name]),
+];
+const countedFields: readonly Keyword[] = [
+  ...([":paragraph-order", ":alts", ":steps", ":session-alts", ":shot-order"] as const),
+  ...([":board-order", ":inbox-order", ":board-views", ":dood-views", ":calendar-views"] as const),
+];
 
 const seed = 0x811c9dc5 | 0;
 
@@ -81,7 +97,7 @@ function paragraphHash(paragraph: Paragraph | null, id: unknown): number {
     paragraph?.["right-character"]?.t,
     paragraph?.title?.t,
   ];
-  return childOrderFields.reduce(
+  return countedFields.reduce(
     (hash, field) => withOrder(hash, childIds(paragraph, field)),
     texts.reduce<number>(withText, seed),
   );
@@ -102,7 +118,7 @@ const paragraphsHash = entrySum((paragraph: Paragraph | null, id) =>
  * reads the whole document; for a later state of it, only what has changed is read.
  */
 export function documentHash(document: Document): string {
-  const orders = documentOrders.map((path) => getIn({ document }, path));
+  const orders = countedOrders.map((path) => getIn(document, path));
   return (orders.reduce<number>(withOrder, paragraphsHash(document.paragraphs)) >>> 0)
     .toString(16)
     .padStart(8, "0");

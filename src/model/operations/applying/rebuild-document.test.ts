@@ -29,6 +29,29 @@ test("the hash tells orders and texts apart, not marks or the way to them", () =
   expect(documentHash({ ...after(bold), notes: [] })).toBe(hashes[0]);
 });
 
+test("a document has the hash that older versions give it, and nothing that is added later counts", () => {
+  const line = {
+    id: "line",
+    kind: ":action",
+    content: { t: "Rain." },
+    character: { t: "Ada" },
+    title: { t: "One" },
+  };
+  const inAll = (...names: string[]) => Object.fromEntries(names.map((name) => [name, [`in ${name}`]]));
+  const orders = {
+    ...inAll("paragraph-order", "alts", "steps", "session-alts", "shot-order", "board-order", "inbox-order"),
+    ...inAll("board-views", "dood-views", "calendar-views", "later"),
+  };
+  const document = {
+    paragraphs: dict([["line", { ...line, ...orders }]]),
+    ...inAll("paragraph-order", "notes", "stash", "footnotes", "ai-sessions", "later"),
+    outline: inAll("beats", "plots", "characters", "locations", "storylines"),
+    production: inAll("taggings", "shot-lists"),
+    schedule: inAll("boards", "resources", "groups", "user-sheets", "sheet-views", "resource-views"),
+  };
+  expect(documentHash(document as unknown as Document)).toBe("26aae02c");
+});
+
 test("the hash of a long order is the same after many edits as when it is read anew", () => {
   const random = randomOf(1);
   const { paragraphs } = scriptOf("a").document;
