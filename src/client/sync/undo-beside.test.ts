@@ -18,12 +18,15 @@ import {
 } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import { exactOperations } from "@model/operations/making/exact-operations";
+import { flagged } from "@model/operations/making/flagged";
 import { stashParagraphsOps } from "@model/operations/making/stash";
 import type { DocumentOperation } from "@model/operations/types";
+import { inverseOf } from "@model/operations/undoing/inverse";
 import { bringBack, movingTo } from "@model/operations/undoing/undo";
 import { createTaggingOps } from "@model/production/tagging-ops";
 import { expect, test } from "vitest";
 import { remoteOpEvents } from "./remote-events";
+import "@client/selection/stash-events";
 import "./undo";
 
 type Operations = readonly DocumentOperation[];
@@ -189,6 +192,24 @@ test("an undo while a co-writer has cut the line waits with its step until that 
   expect(text()).toBe("The boat waits. It rains.|Gulls cry.|The lamp goes out");
   window.dispatch(event(":undo"));
   expect(text()).toBe("The boat waits. It rains.|Gulls cry.|The lamp");
+});
+
+test("undo leaves words in the stash while a co-writer has deleted the line that they were taken from", () => {
+  const draft = written();
+  const { window, text, last } = draft;
+  const stashed = () =>
+    (window.state.document?.stash ?? []).flatMap((id) =>
+      orderParagraphs(window.state, childOrder(id)).map(({ content }) => content?.t),
+    );
+  const words = { "paragraph-id": last, "order-path": mainOrder, anchor: 0, head: "Gulls".length };
+  window.dispatch(event(":focus/set", words));
+  window.dispatch(event(":stash/micro-selection"));
+  const deleted = removes(draft, last);
+  window.dispatch(event(":undo"));
+  expect([text(), stashed()]).toEqual(["The boat waits. It rains.|The lamp", ["Gulls"]]);
+  draft.receive(flagged(inverseOf(deleted), "undo?"));
+  window.dispatch(event(":undo"));
+  expect([text(), stashed()]).toEqual(["The boat waits. It rains.|The lamp|Gulls cry.", []]);
 });
 
 test("a sentence on a new line is one step, also when a co-writer tags a word of it meanwhile", () => {

@@ -4,7 +4,7 @@ import { fieldPath } from "@model/document/paragraph-text";
 import { emptyRichText, type Field } from "@model/document/rich-text";
 import { opOrderPath, paragraphPath } from "../applying/document-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
-import { isKind, type Of } from "../pairs/pair-basics";
+import { addedParagraphs, isKind, type Of } from "../pairs/pair-basics";
 import { removedParagraphs } from "../pairs/removal-pairs";
 import { deletionOf, isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
@@ -120,6 +120,22 @@ function emptiedId([operation, ...others]: Operations, state: unknown): unknown 
   return words && words === getIn(state, [...paragraphPath(id), ...fieldPath(field), ":t"]) ? id : undefined;
 }
 
+/** Words that were taken from a line, as into the stash, and can't return to it: a co-writer has deleted it since. */
+function lastCopies(undoing: Operations, made: ReadonlyMap<unknown, Made>, state: unknown): readonly Made[] {
+  const back = new Set(undoing.flatMap(addedParagraphs).map(({ id }) => id));
+  const homeless = undoing.flatMap((operation) => {
+    if (!isKind(operation, ":change-content")) return [];
+    const { "paragraph-id": id, change } = operation[1];
+    if (back.has(id) || getIn(state, paragraphPath(id))) return [];
+    const words = change.map((edit) => (isInsert(edit) ? edit.i : "")).join("");
+    return [words.trim()];
+  });
+  if (homeless.length === 0) return [];
+  return [...made.values()].filter(
+    ({ paragraph: { content } }) => content?.t && homeless.includes(content.t.trim()),
+  );
+}
+
 /**
  * The paragraphs that stay. A line loses the step's words, and one that the step has only brought back loses what else it
  * did there, such as the kind that the line took where it was pasted.
@@ -143,6 +159,9 @@ function stayingIds(undoing: Operations, remote: Operations, state: unknown): St
     for (const [other, { holder }] of made) if (holder === id) keep(other);
     for (const name of textsIn(kept.paragraph)) keep(name);
   };
+  for (const { paragraph, holder } of remote.length > 0 ? lastCopies(undoing, made, state) : [])
+    for (const id of [paragraph.id, holder])
+      if (made.has(id)) staying.set(id, { ...made.get(id), isLine: false });
   for (const operation of remote) {
     keep(builtOnBy(operation, made, state));
     for (const id of [...namedBy(operation, state), ...namedByNew(operation, state)]) {
