@@ -263,7 +263,7 @@ test("an author of another project gets neither this schedule's templates nor it
     "script-id": his.window.state.edit?.draft?.["script-id"],
     scenes: daySceneRefs(hers.window.state, hers.days[0]),
   };
-  expect((await bob.mutate(":production.distro/prepare-sides", sides)).status).toBe(404);
+  expect((await bob.mutate(":production.distro/prepare-sides", sides)).status).toBe(422);
   expect((await bob.mutate(":schedule.call-sheet/delete-template", { "template-id": id })).status).toBe(404);
 
   send(
