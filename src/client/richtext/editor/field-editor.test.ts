@@ -387,6 +387,12 @@ test("a field outside the document brings its own words back before Control and 
   vi.advanceTimersByTime(1000);
   field.view.dispatch(field.view.state.tr.delete(0, 7));
   expect([undone(), undone(), taken.length, undone(), taken.length]).toEqual(["Shorter", "", 0, "", 1]);
+  // What was sent has gone from the field, and isn't taken back in a press of its own.
+  field.type("Shorter");
+  field.view.dispatch(field.view.state.tr.delete(0, 7).setMeta("addToHistory", false));
+  vi.advanceTimersByTime(1000);
+  field.type("Longer");
+  expect([undone(), taken.length, undone(), taken.length]).toEqual(["", 1, "", 2]);
   vi.useRealTimers();
 });
 

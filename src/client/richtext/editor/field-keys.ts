@@ -40,11 +40,13 @@ const historyKeys = new Map([
   ["Mod-S-Z", redo],
 ]);
 
-/** Whether the field's own history had something to take back, or to bring again. */
+/** Whether the field's own history had something to take back, or to bring again. What was sent since is passed over. */
 function stepInHistory(view: EditorView, chord: string): boolean {
   const { doc } = view.state;
-  historyKeys.get(chord)?.(view.state, view.dispatch);
-  return view.state.doc !== doc;
+  const step = historyKeys.get(chord);
+  for (let { state } = view; step?.(state, view.dispatch) && view.state !== state; { state } = view)
+    if (!view.state.doc.eq(doc)) return true;
+  return false;
 }
 
 /** What a rule has made of the last letter is that letter again. A step of its own would bring it back when undone. */
