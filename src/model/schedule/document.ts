@@ -274,15 +274,22 @@ export function earlierSheetIds(state: HoldsDocument, sheetId: ParagraphId): Ids
   return [...chain].slice(1);
 }
 
-/** The sheets that continue this one in versions published since, the nearest first. */
-export function laterSheets(state: HoldsDocument, sheetId: ParagraphId): readonly Sheet[] {
-  const chain = new Set([sheetId]);
+/**
+ * The sheet with the others of its scene that are in use: those of versions published since, and those that a board still
+ * has. Publishing leaves the boards alone, and what is typed for a scene counts in all of them.
+ */
+export function sheetsInUse(state: HoldsDocument, sheet: Sheet): readonly Sheet[] {
+  const boards = scheduleBoards(withoutOldBoards(state));
+  const planned = new Set(boards.flatMap(({ id }) => boardSheetIds(state, id)));
+  const earlier = earlierSheetIds(state, sheet.id).filter((id) => planned.has(id));
+  const chain = new Set([sheet.id]);
   // A sheet always comes after the one that it continues.
-  return everySheet(state).filter(({ id, "previous-sheet-id": previousId }) => {
+  const later = everySheet(state).filter(({ id, "previous-sheet-id": previousId }) => {
     const isLater = Boolean(previousId && chain.has(previousId));
     if (isLater) chain.add(id);
     return isLater;
   });
+  return [sheet, ...itemsOf(state, earlier, sheetById), ...later];
 }
 
 /** How many splits lie between the strip and the one that it was first part of. */

@@ -971,6 +971,8 @@ describe("publishing", () => {
     // The table of sheets has the newer version, and the board follows it.
     it.type(second!.sheets![2]!, ":shoot-duration", "0:45");
     expect(times().slice(0, 3)).toEqual([150, 240, 45]);
+    it.run((state) => linkResourcesOps(state, second!.sheets![2]!, [it.resource("Ann").id]));
+    expect(it.names(c)).toContain("Ann");
     for (const { id } of [second!, first!]) {
       const upgrade = { "board-id": mainBoard(it.state)!.id, "script-id": "pilot", "entry-id": id };
       it.run((state) => upgradeBoardOps(state, upgrade, new Date(0), "2027-01-05")?.ops);

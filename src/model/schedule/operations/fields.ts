@@ -12,18 +12,16 @@ import {
   boardById,
   boardDays,
   boardSettings,
-  boardSheetIds,
   boardStripIds,
   documentSettings,
-  earlierSheetIds,
   isStrip,
   itemsOf,
-  laterSheets,
   mainBoard,
   scheduleBoards,
   scheduleItem,
   settingsPath,
   sheetById,
+  sheetsInUse,
   shotStrips,
   stripById,
   withoutOldBoards,
@@ -130,17 +128,10 @@ const seededFields: readonly unknown[] = [
   ":shoot-duration",
 ];
 
-/**
- * The sheet, and those of the same scene that have the same in this field. A newer version may be published already while
- * the boards are still on the old one, and what is typed for a scene counts in both.
- */
+/** The sheets of the scene that have the same in this field: another time that was typed for a newer version stays. */
 function sceneSheets(state: HoldsDocument, sheet: Sheet, field: Field): readonly Sheet[] {
   const typedOn = (each: Sheet) => getIn(each, fieldPath(field)) ?? null;
-  const boards = scheduleBoards(withoutOldBoards(state));
-  const planned = new Set(boards.flatMap(({ id }) => boardSheetIds(state, id)));
-  const earlier = earlierSheetIds(state, sheet.id).filter((id) => planned.has(id));
-  const others = [...itemsOf(state, earlier, sheetById), ...laterSheets(state, sheet.id)];
-  return [sheet, ...others.filter((each) => equal(typedOn(each), typedOn(sheet)))];
+  return sheetsInUse(state, sheet).filter((each) => equal(typedOn(each), typedOn(sheet)));
 }
 
 function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unknown): Ops {

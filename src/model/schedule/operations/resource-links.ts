@@ -12,6 +12,7 @@ import {
   scheduleItem,
   schedulePath,
   scheduleResources,
+  sheetsInUse,
 } from "../document";
 import {
   idsMeaning,
@@ -67,15 +68,22 @@ export function changeLinksOps(item: ScheduleItem | undefined, added: Ids, remov
     : [];
 }
 
-export const linkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
-  ids.every((id) => resourceById(state, id)) ? changeLinksOps(scheduleItem(state, entityId), ids) : [];
+/** The item, or all sheets of its scene. */
+function linkedTogether(state: HoldsDocument, id: ParagraphId): readonly ScheduleItem[] {
+  const item = scheduleItem(state, id);
+  if (item?.kind === ":schedule/sheet") return sheetsInUse(state, item);
+  return item ? [item] : [];
+}
 
-export const unlinkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
-  changeLinksOps(
-    scheduleItem(state, entityId),
-    [],
-    itemsOf(state, ids, resourceById).flatMap((resource) => idsMeaning(state, resource)),
-  );
+export const linkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
+  ids.every((id) => resourceById(state, id))
+    ? linkedTogether(state, entityId).flatMap((item) => changeLinksOps(item, ids))
+    : [];
+
+export function unlinkResourcesOps(state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops {
+  const gone = itemsOf(state, ids, resourceById).flatMap((resource) => idsMeaning(state, resource));
+  return linkedTogether(state, entityId).flatMap((item) => changeLinksOps(item, [], gone));
+}
 
 export const linkToAllSheetsOps = (state: HoldsDocument, resourceId: ParagraphId): Ops =>
   everySheet(state).flatMap((sheet) => changeLinksOps(sheet, [resourceId]));
@@ -88,15 +96,15 @@ export function toggleResourcesOps(state: HoldsDocument, entityId: ParagraphId, 
 }
 
 /** Makes this the set of a sheet or strip, in place of the one that it has. */
-export function swapSetOps(state: HoldsDocument, entityId: ParagraphId, setId: ParagraphId): Ops {
-  const item = scheduleItem(state, entityId);
-  const oldId = needsOf(state, entityId).set?.id;
-  if (!isShot(item) || oldId === setId) return [];
-  return setFieldsOps(item, {
-    ...linkFields(item, [setId], oldId ? [oldId] : []),
-    "override-set-resource-id": setId,
+export const swapSetOps = (state: HoldsDocument, entityId: ParagraphId, setId: ParagraphId): Ops =>
+  linkedTogether(state, entityId).flatMap((item) => {
+    const oldId = needsOf(state, item.id).set?.id;
+    if (!isShot(item) || oldId === setId) return [];
+    return setFieldsOps(item, {
+      ...linkFields(item, [setId], oldId ? [oldId] : []),
+      "override-set-resource-id": setId,
+    });
   });
-}
 
 /** Null stands for the usual time. */
 export const movingTimeOps = (
