@@ -2,8 +2,9 @@
 
 import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Transition, topic } from "@client/core/routes/topics";
-import { isChannelConnected, isUiToggled } from "@client/core/state/accessors";
+import { isChannelConnected, isMergeTopic, isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import { isInText } from "@client/editing/focus/focus-ops";
 import { hasUnsentWork } from "@client/sync/outbox";
@@ -14,6 +15,7 @@ import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { chosenStrategy } from "./review";
 import { type ChangeIds, mergeChanges, mergeOf, RESOLVES_COMMENTS } from "./state";
+import { handOverTyping, lateTyping } from "./unsent-typing";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -106,11 +108,14 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
     "disappear-after": 3000,
   });
   const next = leaves && afterMerge(context, id, mainId);
-  // Whoever has asked for the merge goes on in the main draft's text, which takes no rest of a comment.
-  const interrupts = next && state.topic?.[0] === ":drafts";
+  const isReviewed = isMergeTopic(state);
+  // Whoever has asked for the merge goes on in the main draft's text. That of somebody else takes no rest of a comment,
+  // nor of what was typed into the comparison.
+  const interrupts = next && !(isReviewed && mergeOf(state).state === ":exec");
+  const typing = interrupts && isReviewed ? lateTyping(state) : undefined;
   // In the main draft one goes on at the same word, and with the same half remark.
   const caret = lookup(state["kept-carets"], id);
-  return {
+  return mergeEffects(typing && handOverTyping(context, typing), {
     "apply-ops": [
       setAt([":draft-infos", id, ":merged-at"], new Date(now)),
       ...(leaves && caret ? [setAt([":kept-carets", mainId], { ...caret, "draft-id": mainId })] : []),
@@ -120,11 +125,11 @@ handle(":backend/merge-done", (context, { "draft-id": id }) => {
       mainId &&
         lookup(state["draft-infos"], mainId) &&
         event(":comments/take-unfinished", { from: id, to: mainId }),
-      interrupts && event(":typing/leave-beside", { "in-text?": isInText(state) }),
+      interrupts && event(":typing/leave-beside", { "in-text?": !isReviewed && isInText(state) }),
       next && event(":transition", { ...next, dispatch: [...(next.dispatch ?? []), done] }),
     ),
     dispatch: next ? [] : [done],
-  };
+  });
 });
 
 function whoChanged({ text }: HandlerContext, now: ChangeIds, reviewed: ChangeIds = {}): string {

@@ -4,6 +4,7 @@ import { marked } from "@model/document/fixtures/marked";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { TextChange } from "@model/operations/types";
 import { expect, test } from "vitest";
+import "./executing";
 import "./typing";
 
 // "one BIG two" became "one small two more".
@@ -34,3 +35,37 @@ test.each([
   const [operation] = (effects?.["document-ops"] ?? []) as [string, { readonly change: TextChange }][];
   expect(applyTextChange(copy, operation?.[1].change ?? []).t).toBe(expected);
 });
+
+test.each([
+  ["somebody else merges", ":done", "one", true, true],
+  ["somebody else merges after a pause", ":done", "one two", true, false],
+  ["the writer merges", ":exec", "one", false, false],
+])(
+  "of what is typed into a comparison while %s, nothing is lost",
+  (_, stage, arrived, interrupts, isKept) => {
+    const withText = (t: string) => ({
+      paragraphs: dictById([{ id: "p", kind: ":action", content: { t } }]),
+    });
+    const state = {
+      topic: [":merge", "copy"],
+      document: withText("one two"),
+      scripts: dictById([{ id: "s", "master-id": "main" }]),
+      "draft-infos": dictById(["main", "copy"].map((id) => ({ id, "script-id": "s" }))),
+      edit: {
+        merge: {
+          id: "copy",
+          state: stage,
+          "loaded-branch": withText(""),
+          "loaded-change-id": 1,
+          versions: { branch: withText(arrived) },
+        },
+      },
+    };
+    // Only the places that the handler reads.
+    const context = { state, now: 0, newId: () => "w", text: String } as unknown as HandlerContext;
+    const effects = handlerOf(":backend/merge-done")!(context, { "draft-id": "copy" } as never);
+    const first = effects?.["dispatch-first"]?.map(([id]) => id);
+    expect(first?.includes(":typing/leave-beside")).toBe(interrupts);
+    expect(effects?.backend ?? []).toMatchObject(isKept ? [[":editor/left-work", { "work-id": "w" }]] : []);
+  },
+);

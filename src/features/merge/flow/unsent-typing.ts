@@ -11,6 +11,7 @@ import { exitWriteFailed } from "@client/sync/stored-work";
 import { accessNotice } from "@features/sharing/lost-access";
 import { equal, getIn, lookup, values } from "@model/data";
 import { fieldTextOps } from "@model/diff/reset";
+import type { Document } from "@model/document/paragraph";
 import { differingTexts, textsOf } from "@model/merge/changes";
 import { plainParagraph } from "@model/operations/text/strip-change-marks";
 import { implies, isRole } from "@model/sharing/roles";
@@ -45,8 +46,22 @@ export function ownTyping(state: State): OwnTyping | undefined {
   };
 }
 
+/** What was typed and isn't in the copy as it is known, beside what stands there. */
+const missingIn = ({ paragraphs }: Document, typing: OwnTyping) =>
+  typing.paragraphs.flatMap((typed) => {
+    const stored = lookup(paragraphs, typed.id);
+    return stored && differingTexts(stored, typed).length > 0 ? [{ stored, typed }] : [];
+  });
+
+/** The paragraphs that were typed in, while some of that may still be on its way. */
+export function lateTyping(state: State): OwnTyping | undefined {
+  const typing = ownTyping(state);
+  const { versions } = mergeOf(state);
+  return typing && versions && missingIn(versions.branch, typing).length > 0 ? typing : undefined;
+}
+
 /** The service keeps whatever has not arrived. */
-function handOverTyping({ state, now, newId }: HandlerContext, { outbox }: OwnTyping): Effects {
+export function handOverTyping({ state, now, newId }: HandlerContext, { outbox }: OwnTyping): Effects {
   const { id } = mergeOf(state);
   if (!id || outbox.buffer.length === 0) return {};
   const work = {
@@ -79,10 +94,7 @@ handle(":merge/recover-typing", (context) => {
   const { state, text } = context;
   const { id = "", "own-typing": typing, versions, "change-ids": ids } = mergeOf(state);
   if (!typing || !versions) return;
-  const missing = typing.paragraphs.flatMap((typed) => {
-    const stored = lookup(versions.branch.paragraphs, typed.id);
-    return stored && differingTexts(stored, typed).length > 0 ? [{ stored, typed }] : [];
-  });
+  const missing = missingIn(versions.branch, typing);
   const forgetting = { "apply-ops": mergeChanges({ "own-typing": undefined }) };
   if (missing.length === 0) return forgetting;
   const role = getIn(state, [":draft-infos", id, ":role"]);
