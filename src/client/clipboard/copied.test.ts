@@ -173,6 +173,24 @@ test("a scene that is cut in another window keeps all of it in the place of an e
   expect(carried(window.state)).toEqual([TOP, END, ...SCENE]);
 });
 
+test("lines that were cut in another window and pasted at a wrong place bring all of it to the right one", () => {
+  const open = browser("kestranepro");
+  const document = script("kestranepro");
+  const first = open("draft", document);
+  const contents = take(first, true);
+  const second = open("draft", first.state.document);
+  const own = (line: Paragraph) => [line["beat-id"] ?? null, line["scene-number"], tagsOf(line)];
+  for (const _ of ["wrong", "right"]) {
+    put(second, contents);
+    expect(orderParagraphs(second.state).map(own)).toEqual(orderParagraphs({ document }).map(own));
+    second.dispatch(event(":undo"));
+  }
+  second.dispatch(event(":redo"));
+  put(second, contents);
+  const cards = orderParagraphs(second.state).flatMap((line) => line["beat-id"] ?? []);
+  expect(cards).toHaveLength(1);
+});
+
 test("lines are the same ones in the window that has cut them, also after a reload", () => {
   const open = browser("kestranepro");
   const document = script("kestranepro");

@@ -10,6 +10,7 @@ import { keepOverReload } from "@client/core/window/over-reload";
 import { dict, equal, getIn, lookup } from "@model/data";
 import { type Document, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -78,10 +79,19 @@ export function isOfCopied(
     : text !== undefined && bare(text) === bare(copied.text);
 }
 
-/** Whether the line was cut and stands nowhere. What another window has cut comes back with the first paste only. */
+const isBack = (state: State): boolean | undefined =>
+  state.edit?.clipboard?.["back-as"]?.some((id) => paragraphById(state, id));
+
+/** Whether the line was cut and stands nowhere. From another window it comes under a new id. */
 export const isAway = (state: State, id: ParagraphId | undefined): boolean =>
-  !paragraphById(state, id) &&
-  (!state.edit?.clipboard?.["elsewhere?"] || Boolean(state.edit.clipboard["cut?"]));
+  !paragraphById(state, id) && (!state.edit?.clipboard?.["elsewhere?"] || isBack(state) === false);
+
+/** Notes the lines as which that comes back. When they are gone again, the next paste brings all of it. */
+export function comingBack(state: State, lines: readonly Paragraph[]): readonly PathOperation[] {
+  if (isBack(state) !== false) return [];
+  const before = state.edit?.clipboard?.["back-as"] ?? [];
+  return [setAt([":edit", ":clipboard", ":back-as"], [...before, ...lines.map(({ id }) => id)])];
+}
 
 export const recalling = (paste: Events[":paste"]): Effects => ({
   "storage/show": KEY,
@@ -93,7 +103,15 @@ handle(":clipboard/recall", ({ state }, paste) => {
   const copied = lookup(state["env-info"]?.storage, KEY) as Copied | null | undefined;
   const isFound = isOfCopied(state, copied, paste);
   return {
-    "apply-ops": isFound ? [setAt([":edit", ":clipboard"], { ...copied, "elsewhere?": true })] : [],
+    "apply-ops": isFound
+      ? [
+          setAt([":edit", ":clipboard"], {
+            ...copied,
+            "elsewhere?": true,
+            ...(copied["cut?"] && { "back-as": [] }),
+          }),
+        ]
+      : [],
     "dispatch-after": [event(":paste", { ...paste, "recalled?": true })],
   };
 });

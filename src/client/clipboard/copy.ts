@@ -47,6 +47,8 @@ declare module "@client/core/state/state" {
     readonly clipboard?: Partial<Copied> & {
       /** Another window has copied it. */
       readonly "elsewhere?"?: boolean;
+      /** Another window has cut it: the lines that it came back as in this one. */
+      readonly "back-as"?: readonly ParagraphId[];
       /** How many steps could be undone before. */
       readonly "after-steps"?: number;
     };

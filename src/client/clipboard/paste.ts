@@ -34,6 +34,7 @@ import { withoutWrapping } from "@model/files/import/wrapped-lines";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 import { footnotesIn } from "@model/notes/footnotes";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
+import { applyPathOperations } from "@model/operations/applying/path-operations";
 import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import { patch } from "@model/operations/pairs/restored-pairs";
 import { deletionOf } from "@model/operations/text/text-change";
@@ -41,7 +42,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import { movingTo } from "@model/operations/undoing/undo";
 import { withBelongings } from "./belongings";
 import { checkedParagraphs } from "./checked-paragraphs";
-import { type Copied, isAway, isOfCopied, recalling } from "./copied";
+import { type Copied, comingBack, isAway, isOfCopied, recalling } from "./copied";
 import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
 import {
   joiningNext,
@@ -356,8 +357,10 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     : placeQuotations(state, path, fitting, { plain, takesBlocks: !isOverSelection });
   const paragraphs = placed.paragraphs.length > 0 ? placed.paragraphs : [newParagraph(plain)];
   const brought = { "document-ops": [...whole.definitions, ...footnoteOps, ...before] };
+  const back = recorded ? comingBack(state, paragraphs) : [];
   if (!isOverSelection) {
-    const pasted = intoField(context, paste, { path, paragraphs, isMove, returning, recorded });
+    const noted = { ...context, state: applyPathOperations(state, back) };
+    const pasted = intoField(noted, paste, { path, paragraphs, isMove, returning, recorded });
     const there = opsParagraphIds(pasted?.["document-ops"] || []);
     const versions = alternatesOps(
       paragraphs.filter(({ id }) => there.has(id)),
@@ -365,12 +368,13 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     );
     return mergeEffects(brought, pasted, {
       "document-ops": pasted?.["document-ops"] ? [...after, ...versions] : [],
+      "apply-ops": back,
     });
   }
   if (!paste.selection)
     return {
       ...brought,
-      "apply-ops": brought["document-ops"].length > 0 ? [joiningNext] : [],
+      "apply-ops": [...back, ...(brought["document-ops"].length > 0 ? [joiningNext] : [])],
       "dispatch-after": [
         event(":selection/delete", {
           direction: ":down",

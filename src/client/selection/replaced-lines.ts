@@ -2,7 +2,6 @@
 import type { State } from "@client/core/state/state";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
-import { equal } from "@model/data";
 import { fewestMoves, runsAfter } from "@model/diff/order-diff";
 import { ACT_REACH, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { nameKey } from "@model/document/letter-case";
@@ -103,12 +102,11 @@ export function replacing(
   isTyped: boolean,
 ) {
   // Those that were cut bring what belongs to them. From another window they come under new ids.
-  const { paragraphs, topic, "elsewhere?": isElsewhere, "cut?": wasCut } = state.edit?.clipboard ?? {};
-  const areAllCut = !isTyped && isElsewhere && wasCut && equal(topic, state.topic);
-  const cut = new Set(paragraphs?.map(({ id }) => id));
+  const { paragraphs = [], "back-as": back = [] } = state.edit?.clipboard ?? {};
+  const cut = new Set([...paragraphs.map(({ id }) => id), ...back]);
   const staying = stayingLines(
     removed,
-    inserted.filter(({ id }) => !areAllCut && !cut.has(id)),
+    inserted.filter(({ id }) => !cut.has(id)),
   );
   const kept = new Set([...staying.values()].map(({ id }) => id));
   const lines = inserted.map((line) => staying.get(line) ?? line);
