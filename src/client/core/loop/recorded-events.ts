@@ -81,6 +81,7 @@ const redacted: ReadonlySet<string> = new Set<EventId>([
   ":schedule.call-sheet/template-saved",
   ":schedule.call-sheet/request-template",
   ":schedule.distro/pdf-ready",
+  ":clipboard/found",
   ":comments/send",
   ":comments/add",
   ":comments/submit",
@@ -126,8 +127,13 @@ export const isRecorded = (event: AppEvent): boolean => !skipped.has(event[0]);
 
 const without = (id: Keyword): AppEvent => [id, REDACTED] as unknown as AppEvent;
 
-/** What is typed goes from the ring alone: elsewhere, as in an outbox, support may need it to restore the words. */
-const typing: ReadonlySet<string> = new Set<EventId>([":change-content", ":settings/keep-unsent"]);
+/** A writer's words go from the ring alone: elsewhere, as in an outbox, support may need them to restore the text. */
+const typing: ReadonlySet<string> = new Set<EventId>([
+  ":change-content",
+  ":paste",
+  ":clipboard/recall",
+  ":settings/keep-unsent",
+]);
 
 /** The event as it is kept: bulk payloads go at once, so that the ring doesn't hold documents in memory. */
 export const keptForm = (event: AppEvent): AppEvent =>
