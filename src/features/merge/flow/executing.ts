@@ -178,5 +178,10 @@ handle(":backend/merge-someone-writing", ({ state, text }) => {
     "Merging drafts is still in beta and unfortunately we don't support simultaneous editing & reviewing yet. We're working on enabling live-updates during a Merge so you won't have to see this message again.",
   );
   const notice = { message: text("merge/someone-writing", "Someone started writing"), info };
-  return { "apply-ops": mergeChanges({ notice }), dispatch: [event(":focus/blur")] };
+  return {
+    "apply-ops": mergeChanges({ notice }),
+    // Nobody sees at once that the dialog takes no words.
+    "drop-typing": true,
+    dispatch: [event(":focus/blur")],
+  };
 });
