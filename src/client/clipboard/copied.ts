@@ -6,6 +6,7 @@ import type { Topic } from "@client/core/routes/topics";
 import { carryOver } from "@client/core/state/carried-state";
 import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
+import { COPIED } from "@client/core/storage/local-storage";
 import { keepOverReload } from "@client/core/window/over-reload";
 import { dict, equal, getIn, lookup } from "@model/data";
 import { type Document, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -36,8 +37,6 @@ export type Copied = {
   readonly "cut?": boolean;
 };
 
-const KEY = "copied";
-
 /** More than a film has. Unsent work needs the room, too. */
 const MOST_LETTERS = 200_000;
 
@@ -48,13 +47,13 @@ const isOwn = (state: State, copied: Partial<Copied> | null | undefined): boolea
 const fits = (copied: Partial<Copied> | undefined): boolean => (copied?.text?.length ?? 0) <= MOST_LETTERS;
 
 export const keepCopied = (copied: Copied): Effects => ({
-  storage: { items: dict([[KEY, fits(copied) ? copied : null]]) },
+  storage: { items: dict([[COPIED, fits(copied) ? copied : null]]) },
 });
 
 // A window knows its own copies in every draft, and after a reload.
 carryOver("clipboard");
 keepOverReload(
-  KEY,
+  COPIED,
   (state) => {
     const copied = state.edit?.clipboard;
     return isOwn(state, copied) && fits(copied) ? copied : undefined;
@@ -94,13 +93,13 @@ export function comingBack(state: State, lines: readonly Paragraph[]): readonly 
 }
 
 export const recalling = (paste: Events[":paste"]): Effects => ({
-  "storage/show": KEY,
+  "storage/show": COPIED,
   "dispatch-after": [event(":clipboard/recall", paste)],
 });
 
 handle(":clipboard/recall", ({ state }, paste) => {
   // Safe: only `keepCopied` writes it.
-  const copied = lookup(state["env-info"]?.storage, KEY) as Copied | null | undefined;
+  const copied = lookup(state["env-info"]?.storage, COPIED) as Copied | null | undefined;
   const isFound = isOfCopied(state, copied, paste);
   return {
     "apply-ops": isFound

@@ -1,6 +1,6 @@
 import { dict, encode, entries, lookup } from "@model/data";
 import { expect, test } from "vitest";
-import { memoryStore, openLocalStorage, unfinishedCommentPrefix } from "./local-storage";
+import { COPIED, memoryStore, openLocalStorage, unfinishedCommentPrefix } from "./local-storage";
 
 const stored = (store: ReturnType<typeof memoryStore>) =>
   Array.from({ length: store.length }, (_, index) => store.key(index)).sort();
@@ -72,4 +72,17 @@ test("what an earlier version kept in the tab alone is still sent", () => {
   expect([storage.read("left-work d1"), storage.read("last-topic")]).toEqual([["Its last words"], "d1"]);
   storage.use(":local");
   expect(storage.under("left-work ")).toEqual([["left-work d1", ["Its last words"]]]);
+});
+
+test("unsent work takes the room of the last copy when there is no other", () => {
+  const local = memoryStore();
+  const setItem = (key: string, value: string) => {
+    if (local.getItem(COPIED)) throw new Error("full");
+    local.setItem(key, value);
+  };
+  const storage = openLocalStorage({ ...local, setItem }, memoryStore());
+  storage.write(COPIED, "A whole script");
+  expect(() => storage.write("last-topic", "d1")).toThrow("full");
+  storage.write("left-work d1", ["Its last words"]);
+  expect(stored(local)).toEqual(["left-work d1"]);
 });

@@ -11,7 +11,7 @@ type KeyValueStore = Pick<Storage, "length" | "key" | "getItem" | "setItem" | "r
 type StorageBackend = ":local" | ":tab";
 
 export interface LocalStorage {
-  /** Everything that was stored when the page started, by key. */
+  /** Everything that was stored when the page started, by key, except for the last copy. */
   readonly startData: Dict<string, unknown>;
   /** Tokens of guest drafts at the start; all tabs share them, whatever the backend. */
   readonly guestTokens: unknown;
@@ -74,6 +74,9 @@ export const leftWorkPrefix = "left-work ";
 
 /** The one key of what was typed into forms and not sent, by account. */
 export const UNSENT_TEXTS = "unsent-texts";
+
+/** The last copy, which may be a whole script. Unsent work takes its room when there is no other. */
+export const COPIED = "copied";
 
 /** The same as the first for settings, but a logout forgets them. */
 export const unsavedSettingPrefix = "unsaved-setting/";
@@ -162,7 +165,10 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
   };
   const read = (key: string) => decoded(placeOf(key), key);
   return {
-    startData: readAll(keys(), read),
+    startData: readAll(
+      keys().filter((key) => key !== COPIED),
+      read,
+    ),
     guestTokens: decodedOrNull(local, "guest-tokens"),
     keys,
     read,
@@ -172,7 +178,16 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
         const value = key.startsWith(prefix) ? read(key) : null;
         return value === null ? [] : [[key, value] as const];
       }),
-    write: (key, value) => placeOf(key).setItem(key, encode(value)),
+    write(key, value) {
+      const text = encode(value);
+      try {
+        placeOf(key).setItem(key, text);
+      } catch (error) {
+        if (!isUnsentWork(key)) throw error;
+        local.removeItem(COPIED);
+        local.setItem(key, text);
+      }
+    },
     clear: (key) => placeOf(key).removeItem(key),
     clearAll() {
       const hasLoggedIn = decodedOrNull(store(), "has-logged-in");
