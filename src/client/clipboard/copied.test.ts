@@ -17,6 +17,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { describe, expect, test } from "vitest";
+import { isOfCopied } from "./copied";
 import { type Contents, OWN_TYPE } from "./copy";
 import "./paste";
 
@@ -211,6 +212,12 @@ test("lines that were copied again in another window are pasted in their new wor
   const other = open("draft", setIn(first.state, path, "Waves rest.").document);
   put(first, take(other, false));
   expect(carried(first.state).map(([text]) => text)).toContain("Waves rest.");
+});
+
+test("a picture without words isn't taken for blank lines that were copied", () => {
+  const { state } = browser("plumetta")("draft", script("plumetta"));
+  const copied = { "account-id": "ada", text: "\n", paragraphs: [newParagraph(":general")] };
+  expect([" \n", "", "\n"].filter((text) => isOfCopied(state, copied, { text }))).toEqual([]);
 });
 
 test("other programs and accounts get no more than one sees", () => {

@@ -62,7 +62,10 @@ keepOverReload(
 );
 handle(":clipboard/found", (_, copied) => ({ "apply-ops": [setAt([":edit", ":clipboard"], copied)] }));
 
-/** Whether the paste is of what was copied then. Systems change line ends, and some drop the last. */
+/**
+ * Whether the paste is of what was copied then. Systems change line ends, and some drop the last. Without any words it may
+ * be a picture of another page.
+ */
 export function isOfCopied(
   state: State,
   copied: Partial<Copied> | null | undefined,
@@ -75,7 +78,7 @@ export function isOfCopied(
   if (!copied?.paragraphs || !isOwn(state, copied)) return false;
   return paragraphs
     ? equal(topic, copied.topic) && equal(words(paragraphs), words(copied.paragraphs))
-    : text !== undefined && bare(text) === bare(copied.text);
+    : Boolean(text?.trim()) && bare(text) === bare(copied.text);
 }
 
 const isBack = (state: State): boolean | undefined =>
