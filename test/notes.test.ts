@@ -96,7 +96,9 @@ describe("notes beside a document", () => {
     await expect.poll(() => request.textContent()).toBe("");
     await page.keyboard.type("Longer");
     await expect.poll(() => request.textContent()).toBe("Longer");
-    await press(page, "Control+z", "Control+z");
+    // Letters that came slowly are several steps.
+    while (await request.textContent()) await press(page, "Control+z");
+    await press(page, "Control+z");
     await expect.poll(texts, patient).toEqual(["Old mud", "Silt builds up.", "Slowly", ""]);
   });
 
