@@ -29,7 +29,7 @@ function runsOnlyIn(own: Document, other: Document, id: ParagraphId): readonly [
 export const wentAcross = (part: string, id: ParagraphId, whole: Document, cut: Document): boolean =>
   part !== "" && textOf(whole, id).includes(part) && !textOf(cut, id).includes(part);
 
-const wordsOf = (text: string): readonly string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+export const wordsOf = (text: string): readonly string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 const withoutSpaces = (text: string): string => text.replace(/\s/g, "");
 
 const groupsIn = remembered((pairs: readonly TextPair[]) => textGroups(pairs, () => true));

@@ -655,6 +655,13 @@ test("a kind and a translation of the copy's writer come with the paragraphs tha
   ]);
 });
 
+test.each([
+  ["stand twice", "A=ab. B=cd. C=ef.", "A=X.ab.cd. C=ef.", "A=ab. B=cd.ef.", ["AB", "BC"], "ab. cd.ef."],
+  ["be missing", "A=ab. B=cd. C=ef.", "B=cd. A=ab.ef.", "A=ab.cd. C=ef.", ["AC", "AB"], "ab.cd. ef."],
+])("where each side has joined other lines, none would %s", (_, base, main, branch, pairs, expected) => {
+  expect(shown(merged(versionsOf(base, main, branch, pairs)))).toBe(expected);
+});
+
 const translated = (id: string, text: string, t: string): Paragraph => ({
   id,
   kind: ":action",

@@ -23,6 +23,7 @@ import { flagged } from "@model/operations/making/flagged";
 import type { DocumentOperation } from "@model/operations/types";
 import { withActs } from "./acts";
 import { keptWordings, withAlternates } from "./alternates";
+import { settleSeams } from "./astray";
 import {
   type BranchChanges,
   changesInSteps,
@@ -184,9 +185,17 @@ function* mergedInSteps(
   const isTaken = (id: ParagraphId) => changes.kinds.get(id) === ":remove" && actions.get(id) === ":keep";
   const going = [...changes.companions.main].flatMap(([id, run]) => (isTaken(id) ? run : []));
   const doubled = [...seams.doubled.keys(), ...going.flatMap((id) => goneWith(versions, id))];
+  let needed = seams.missing;
   yield;
-  const decided = yield* arrange(versions, changes, actions, seams.missing, doubled);
+  let decided = yield* arrange(versions, changes, actions, needed, doubled);
   yield;
+  const { lost, twice } = settleSeams(paragraphs, versions, decided, actions);
+  if (lost.length > 0 || twice.length > 0) {
+    needed = [...needed.filter((id) => !twice.includes(id)), ...lost];
+    doubled.push(...twice);
+    decided = yield* arrange(versions, changes, actions, needed, doubled);
+    yield;
+  }
   const { alternates, missing, parts } = keptWordings(
     versions,
     changes,
@@ -202,7 +211,7 @@ function* mergedInSteps(
   const isSettled = missing.size === 0 && parts.every((id) => !decided.standing.has(id));
   const arrangement = isSettled
     ? decided
-    : yield* arrange(versions, changes, actions, [...seams.missing, ...missing], [...doubled, ...parts]);
+    : yield* arrange(versions, changes, actions, [...needed, ...missing], [...doubled, ...parts]);
   yield;
   settleTranslations(paragraphs, versions, arrangement.standing);
   const inMain = placesIn(main).homes;
