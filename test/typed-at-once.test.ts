@@ -243,6 +243,8 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await page.keyboard.up("Enter");
     } else await choose(page, "Empty Document");
     await page.keyboard.type("INT. CELLAR\nA lamp burns.", { delay: 30 });
+    // What waits is also cut and pasted, and not what the clipboard held before.
+    await press(page, "Control+a", "Control+a", "Control+x", "Control+v");
     const texts = () => page.locator("#page-container .paragraph").allInnerTexts();
     const expectTexts = (...lines: readonly string[]) =>
       expect

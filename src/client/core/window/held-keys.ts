@@ -37,6 +37,10 @@ export function copyOfKey(pressed: KeyboardEvent): KeyboardEvent {
   // No copy has AltGr of its own.
   copy.getModifierState = (name) => pressed.getModifierState(name);
   times.set(copy, pressedAt(pressed));
+  // It may have to wait once more.
+  const [text, clipping] = [texts.get(pressed), clippings.get(pressed)];
+  if (text) texts.set(copy, text);
+  if (clipping) clippings.set(copy, clipping);
   return copy;
 }
 
@@ -75,15 +79,22 @@ const wordMoves: Readonly<Record<string, string>> = {
 
 /** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
 export function pressAgain(document: Document, pressed: KeyboardEvent): void {
-  const target = document.activeElement ?? document.body;
   const { key, ctrlKey, altKey, metaKey, shiftKey } = pressed;
   const text = textOfHeld(pressed);
+  // Where nothing has the keyboard, a key first leads back to the text.
+  const isLost = text !== undefined && (document.activeElement ?? document.body) === document.body;
+  if (isLost && !document.body.dispatchEvent(copyOfKey(pressed))) return;
+  const target = document.activeElement ?? document.body;
   const clipboardData = clippings.get(pressed);
   if (clipboardData && !target.dispatchEvent(pasteOf(clipboardData))) return;
   // Without any, what is selected in the new field stays.
   if (text) document.execCommand("insertText", false, text);
   if (text !== undefined) return;
   if (!target.dispatchEvent(copyOfKey(pressed))) return;
+  const chord = keyChord(keyDescriptor(pressed));
+  if (chord === "Mod-A") return void document.execCommand("selectAll");
+  if (chord === "Mod-C" || chord === "Mod-X")
+    return void copyAgain(document, chord === "Mod-C" ? "copy" : "cut");
   if (metaKey || leavesPage(pressed)) return;
   if ((ctrlKey || altKey) && !writesSign(pressed)) {
     const direction = wordMoves[key];
@@ -243,6 +254,34 @@ function closeQuestion(): void {
 
 const isPasting = (pressed: KeyboardEvent): boolean =>
   /^Mod-(S-)?V$/.test(keyChord(keyDescriptor(pressed)) ?? "");
+
+/** Those that wait behind it paste what it copies, and not what the clipboard held when they were pressed. */
+function copyAgain(document: Document, type: "copy" | "cut"): void {
+  const selected = String(document.getSelection());
+  let copied: DataTransfer | undefined;
+  let isLeftToBrowser = true;
+  const note = ({ clipboardData, defaultPrevented }: ClipboardEvent) => {
+    if (defaultPrevented) isLeftToBrowser = false;
+    if (clipboardData?.types.length) copied = copyOf(clipboardData);
+  };
+  // Selected paragraphs are copied before the event reaches them, and it goes no further.
+  document.addEventListener(type, note, true);
+  window.addEventListener(type, note);
+  document.execCommand(type);
+  document.removeEventListener(type, note, true);
+  window.removeEventListener(type, note);
+  const pasting = held.filter(isPasting);
+  if (isLeftToBrowser && selected) {
+    copied = new DataTransfer();
+    copied.setData("text/plain", selected);
+  }
+  if (!copied) return;
+  const clipping = copied.getData("text/plain");
+  for (const pressed of pasting) {
+    texts.set(pressed, () => clipping);
+    clippings.set(pressed, copied);
+  }
+}
 
 const isNowhere = ({ activeElement, body }: Document): boolean =>
   !activeElement || activeElement === body || activeElement === lent?.field;
