@@ -23,6 +23,7 @@ import type { TextPair } from "./diff-info";
 import { handedFields, handedFrom } from "./handed-names";
 import { withHiddenMarks } from "./hidden-marks";
 import { textGroups } from "./hunks";
+import { withLaterCuts } from "./later-cuts";
 import { fieldTextOps, homesIn, inOneLine, otherFieldOps, withoutChildren } from "./reset";
 import { withStrayedMarks } from "./strayed-marks";
 
@@ -210,12 +211,13 @@ function translationOps({ base, start }: Versions, group: Order, id: ParagraphId
  * went, by the `pairs` of the summary, go together: one half alone would double the text, or lose it.
  */
 export function revertParagraphs(
-  base: Document,
+  given: Document,
   current: Document,
   shown: readonly ParagraphId[],
   ids: readonly ParagraphId[],
   pairs: Iterable<TextPair> = [],
 ): { readonly ops: Operations; readonly document: Document } {
+  const base = withLaterCuts(given, current);
   const versions = { base, start: current };
   let state = { document: current };
   const groups = textGroups(pairs, () => true);

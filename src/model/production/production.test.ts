@@ -1,5 +1,6 @@
 import { dictById, newId } from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
+import { revertParagraphs } from "@model/diff/revert";
 import { pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import { makeScript } from "@model/document/fixtures/make-script";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -518,6 +519,9 @@ test("locking marks no line as changed since an earlier version, and what is wri
     [overleaf.id],
     [above],
   ]);
+  const { document } = after(state, [typed(overleaf.id)]);
+  const reverted = revertParagraphs(loose.document, document, orderIds(state), [overleaf.id]);
+  expect(orderParagraphs(reverted)).toEqual(orderParagraphs(state));
 });
 
 test("what locking cuts stays on its page, though nothing of its kind may end one", () => {

@@ -13,6 +13,7 @@ import {
 import { copyDocumentWithIds } from "@model/document/structure-template";
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "../applying/document-operations";
+import { transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
 import { outlineFromTemplate, renderParagraphPlaceholders } from "./apply-template";
 import { spansLockedPages, splitLockedParagraphs, splitParagraphOp } from "./paragraph-ops";
@@ -94,6 +95,18 @@ test("what was stashed comes back where it was, without a beat that is taken", (
   expect(paragraphById(state, heading.id)?.["beat-id"]).toBeNull();
   expect(orderIds(state, [":document", ":stash"])).toEqual([]);
   expect(unstashOps(state, { "stash-item-id": item.id, "order-path": mainOrder })).toBeUndefined();
+});
+
+test("a scene written in a stash item comes along when a co-writer brings that back", () => {
+  const [line, fresh] = [newParagraph(":scene"), newParagraph(":scene")];
+  const options = { "move-ids": [line.id], now: new Date(0) };
+  const [item, ...stashing] = stashParagraphsOps(documentOf([line]), { "beat-ids": setOf() }, options);
+  const state = applyDocumentOperations(documentOf([line]), stashing as DocumentOperation[]);
+  const place = { path: childOrder(item.id)!, "after-paragraph-id": line.id };
+  const writing: DocumentOperation = [":insert-paragraphs-after", { ...place, paragraphs: [fresh] }];
+  const returning = unstashOps(state, { "stash-item-id": item.id, "order-path": mainOrder })!;
+  const [, late] = transformOpLists([writing], returning);
+  expect(orderIds(applyDocumentOperations(state, [writing, ...late.flat()]))).toEqual([line.id, fresh.id]);
 });
 
 test.each([[0], [1], [2], [0, 2]])("stashed lines return around those that are back (%#)", (...backs) => {

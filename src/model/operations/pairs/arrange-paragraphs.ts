@@ -50,13 +50,14 @@ export const samePlace = (a: Place, b: Place): boolean => a.after === b.after &&
 
 /**
  * A schedule's days and banners never follow a strip off the board, whether they are new or on the move. Nor does a scene
- * follow the one above it, as into the stash.
+ * follow the one above it out of the text, as into the stash.
  */
 function isBoundToOrder([kind, params]: ArrangingOperation): boolean {
   if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":board-order";
+  const isInText = samePath(opOrderPath(params), mainOrder);
   return params.paragraphs.some(
-    (each) =>
-      each.kind === ":schedule/day" || each.kind === ":schedule/banner" || reachOf(each.kind) >= SCENE_REACH,
+    ({ kind }) =>
+      kind === ":schedule/day" || kind === ":schedule/banner" || (isInText && reachOf(kind) >= SCENE_REACH),
   );
 }
 
@@ -88,8 +89,9 @@ function arrangementAfter(before: KnownOrders, a: Change, b: Change, undoes: boo
   if (ids.length < b.ids.length && !a.from) {
     if (samePlace(a.to!, b.to)) return filledIn(orders, b.ids, ids, b.to);
     // Who takes back a removal knows where all of it stood, and not who has some of it back for somebody's sake.
-    if (undoes || (a.rank === 1 && b.rank === 2))
-      return arrangementAfter(before, { ...a, ids: without(a.ids, b.ids) }, b, undoes);
+    const others = without(a.ids, b.ids);
+    if (others.length < a.ids.length && (undoes || (a.rank === 1 && b.rank === 2)))
+      return arrangementAfter(before, { ...a, ids: others }, b, undoes);
   }
   const { path, after, gone } = b.to;
   const back = gone && orders.lastOf(path, gone);
