@@ -680,6 +680,16 @@ test("lines that the copy has joined, and that stay apart, have no translation t
   expect(translationsIn(merged(given, dict(), accept))).toEqual(["uv"]);
 });
 
+test("what main's translator writes in a line stays when the copy has joined that to another", () => {
+  const versions = versionsOf("A=a. B=b", "A=a. B=b", "A=a.b", ["AB"]);
+  const base = changed(versions.base, translated("A", "a.", "u"), translated("B", "b", "v"));
+  const main = changed(base, translated("B", "b", "v!"));
+  const branch = changed(versions.branch, translated("A", "a.b", "uv"));
+  const given = { ...versions, base, main, branch };
+  expect(translationsIn(merged(given, dict(), accept))).toEqual(["uv!"]);
+  expect(translationsIn(merged(given, dict(), reject))).toEqual(["u", "v!"]);
+});
+
 test("a line that the copy has split, and that stays whole, keeps its translation", () => {
   const versions = versionsOf("A=a.b", "A=a.b", "A=a. B=b", ["AB"]);
   const base = changed(versions.base, translated("A", "a.b", "u v"));

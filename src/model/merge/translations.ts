@@ -20,7 +20,7 @@ type Standing = ReadonlySet<ParagraphId>;
 const textIn = ({ paragraphs }: Document, id: ParagraphId, name: string): RichText =>
   lookup(lookup(paragraphs, id)?.translations, name) ?? emptyRichText;
 
-/** Of a line as it stands in the merged draft. `group` is in the order of the version. */
+/** Of a line as it stands in the merged draft, if the version has it. `group` is in the order of the version. */
 function textOfLine(
   version: Document,
   base: Document,
@@ -28,15 +28,18 @@ function textOfLine(
   standing: Standing,
   id: ParagraphId,
   name: string,
-) {
+): RichText | undefined {
   const { homes } = placesIn(version);
-  if (!homes.has(id)) return textIn(base, id, name);
+  if (!homes.has(id)) return undefined;
   const isLine = (other: ParagraphId) => has(base.paragraphs, other);
-  const lines = group.filter((other) => homes.has(other) && isLine(other));
-  const next = lines[lines.indexOf(id) + 1];
-  const halves = group
-    .slice(id === lines[0] ? 0 : group.indexOf(id), next && group.indexOf(next))
-    .filter((half) => !isLine(half) && !standing.has(half));
+  const lineOf = (half: ParagraphId) => {
+    // What was written in it since must have a place, also where this side has no such line any more.
+    const isAsBefore = equal(textIn(version, half, name), textIn(base, half, name));
+    const isAbove = (other: ParagraphId) =>
+      isLine(other) && standing.has(other) && (isAsBefore || homes.has(other));
+    return group.slice(0, group.indexOf(half)).findLast(isAbove) ?? group.find(isAbove);
+  };
+  const halves = group.filter((half) => homes.has(half) && !standing.has(half) && lineOf(half) === id);
   const joined = group.filter((other) => isLine(other) && standing.has(other) && !homes.has(other));
   const own = joined.toReversed().reduce(
     (text, other) => {
@@ -66,15 +69,15 @@ export function settleTranslations(
       ),
     );
     if (names.size === 0) continue;
-    const orders = sides.map(([, places]) => {
+    const [oldOrder, ...orders] = [old, ...sides.map(([, places]) => places)].map((places) => {
       const placeOf = (id: ParagraphId) => places.get(id) ?? old.get(id) ?? 0;
       return group.toSorted((a, b) => placeOf(a) - placeOf(b));
     });
     for (const id of group.filter((each) => standing.has(each) && has(base.paragraphs, each)))
       for (const name of names) {
-        const before = textIn(base, id, name);
-        const [theirs, own] = sides.map(([side], k) =>
-          textOfLine(side, base, orders[k]!, standing, id, name),
+        const before = textOfLine(base, base, oldOrder!, standing, id, name) ?? textIn(base, id, name);
+        const [theirs, own] = sides.map(
+          ([side], k) => textOfLine(side, base, orders[k]!, standing, id, name) ?? before,
         ) as [RichText, RichText];
         const text = equal(theirs, own) ? theirs : withBothWordings(before, theirs, own);
         const line = paragraphs.get(id)!;
