@@ -36,7 +36,7 @@ import { checkedContent, checkedFlag, checkedMentions, checkedTags, checkedVisib
 import { isOfOwnReview, reviewNews, withoutMentions } from "./in-reviews";
 import { pushInDraft, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
-import { lastMark, nextMark, pairKey, repliesTo, rootOf } from "./records";
+import { lastMark, markAhead, nextMark, pairKey, repliesTo, rootOf } from "./records";
 import { commentReader, commentsShownIn, commentWithRole, draftsShowing, seesComment } from "./visibility";
 
 function newsOfDraft(request: SignedIn, draft: Draft, since: number) {
@@ -131,7 +131,7 @@ serveChange(":comments/set-visibility", (request, comment, fields) => {
   if (isPrivate && hasOthersReplies(request, comment))
     throw refused("Others have answered this comment, so it can't be private.");
   refreshNotifications(request, audienceOf(request, { ...comment, visibility: ":public" }));
-  const hiddenAt = isPrivate ? lastMark(store, comment["script-id"]) + 1 : undefined;
+  const hiddenAt = isPrivate ? markAhead(store, comment["script-id"]) : undefined;
   const [saved] = saveAndPush(
     request,
     { ...comment, visibility, "hidden-at": hiddenAt },

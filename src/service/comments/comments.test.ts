@@ -309,21 +309,24 @@ test("a writer's comments quote at most so much, which their co-writers load wit
   await bob.next(":comments/stored");
 });
 
-test("a window that was open while a backup was restored hears of what others comment later", async () => {
+test("a window that was open while a backup was restored hears of what others hide and comment later", async () => {
   const own = await testService();
   onTestFinished(own.close);
   const backup = mkdtempSync(join(tmpdir(), "backup-"));
   onTestFinished(() => rmSync(backup, { recursive: true }));
   const eve = await signedUp(own, "Eve");
   onTestFinished(() => eve.close());
+  const bob = await signedUp(own, "Bob");
+  onTestFinished(() => bob.close());
   const { draft } = await newScript(eve);
+  await share(eve, bob, { "draft-id": draft });
   const comment = async (t: string) => {
     await eve.connected();
     eve.send(":editor/comment-new", { id: randomUUID(), topic: [":drafts", draft], content: { t } });
     await eve.next(":comments/stored");
   };
   const news = async (since?: number) =>
-    (await eve.ask(
+    (await bob.ask(
       [":comments/for-draft", { "draft-id": draft, since }],
       [":comments/for-draft", draft],
     )) as {
@@ -338,6 +341,9 @@ test("a window that was open while a backup was restored hears of what others co
     rmSync(own.dataDir, { recursive: true });
     cpSync(backup, own.dataDir, { recursive: true });
   });
+  const [kept] = (await news()).comments;
+  await eve.mutate(":comments/set-visibility", { "comment-id": kept!.id, visibility: ":private" });
+  expect((await news(mark)).comments).toMatchObject([{ id: kept!.id, "gone?": true }]);
   await comment("Later");
-  expect((await news(mark)).comments.map(({ content }) => content.t)).toEqual(["Later"]);
+  expect((await news(mark)).comments).toContainEqual(expect.objectContaining({ content: { t: "Later" } }));
 });

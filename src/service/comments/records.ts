@@ -90,10 +90,11 @@ export const lastMark = (store: Store, scriptId: string): number =>
  * Windows ask for what is newer than they know, also after a backup was put in place, whose last mark is older. So that
  * later ones are newer than any that a window has, they follow the clock.
  */
-export const nextMark = (store: Store, scriptId: string): number => {
-  const mark = Math.max(lastMark(store, scriptId) + 1, Date.now());
-  return store.put(":comment-marks", scriptId, { "script-id": scriptId, mark }).mark;
-};
+export const markAhead = (store: Store, scriptId: string): number =>
+  Math.max(lastMark(store, scriptId) + 1, Date.now());
+
+export const nextMark = (store: Store, scriptId: string): number =>
+  store.put(":comment-marks", scriptId, { "script-id": scriptId, mark: markAhead(store, scriptId) }).mark;
 
 /** Stores a comment under a new mark, so that whoever fetches next gets it. */
 export function saveComment(
