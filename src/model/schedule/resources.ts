@@ -1,4 +1,4 @@
-import { entries, lookup, setOf, type ValueSet } from "@model/data";
+import { entries, lookup, setOf, type ValueSet, values } from "@model/data";
 import { findTagByName, normaliseTagName } from "@model/document/letter-case";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -97,22 +97,50 @@ export type Needs = {
 
 export const isSet = (resource: Resource): boolean => resource["tag-kind"] === ":tag/set";
 
-const chooseSet = (item: Sheet | Strip, sets: readonly Resource[], current: Resource | undefined) =>
-  sets.find(({ id }) => id === item["override-set-resource-id"]) ??
-  sets.find((set) => set === current) ??
-  sets[0];
+/** The sets in whose place another one was chosen, once the writer has moved the scene away from all of them. */
+export function setsLeftBehind(
+  index: ResourceIndex,
+  item: Sheet | Strip,
+  sheet: Sheet | undefined,
+): readonly Resource[] {
+  const refused = known(index, item["unassigned-resource-ids"]).filter(isSet);
+  if (!sheet || refused.length === 0) return [];
+  const present = index.taggedIn(sheet).filter(isSet);
+  const isThere = (set: Resource) => refused.includes(set) || set.id === item["override-set-resource-id"];
+  if (present.length === 0 || present.some(isThere)) return [];
+  const wasThere = (set: Resource) =>
+    Array.from(values(set.snapshots)).some((version) => version["scene-ids"].has(sheet["scene-id"]));
+  return refused.filter(wasThere);
+}
+
+/** A set that was chosen in place of the scene's own counts until the writer moves the scene. */
+function chooseSet(
+  index: ResourceIndex,
+  [item, sheet]: readonly [Sheet | Strip, Sheet | undefined],
+  sets: readonly Resource[],
+  current: Resource | undefined,
+): Resource | undefined {
+  const chosen = sets.find(({ id }) => id === item["override-set-resource-id"]);
+  const isPast = chosen && setsLeftBehind(index, item, sheet).length > 0;
+  return (isPast ? undefined : chosen) ?? sets.find((set) => set === current) ?? sets[0];
+}
 
 export function sheetNeeds(index: ResourceIndex, sheet: Sheet): Needs {
   const tagged = index.taggedIn(sheet);
   const direct = [...tagged, ...ownResources(index, sheet)];
   const sets = assignedTo(sheet, [...new Set(direct.filter(isSet))]);
-  const set = chooseSet(sheet, sets, assignedTo(sheet, tagged).findLast(isSet));
+  const set = chooseSet(index, [sheet, sheet], sets, assignedTo(sheet, tagged).findLast(isSet));
   return { resources: resourcesOfItem(index, sheet, [], direct), sets, set };
 }
 
-export const noNeeds: Needs = { resources: [], sets: [], set: undefined };
+const noNeeds: Needs = { resources: [], sets: [], set: undefined };
 
-export function stripNeeds(index: ResourceIndex, strip: Strip, ofSheet: Needs): Needs {
+export function stripNeeds(
+  index: ResourceIndex,
+  strip: Strip,
+  sheet: Sheet | undefined,
+  ofSheet = sheet ? sheetNeeds(index, sheet) : noNeeds,
+): Needs {
   const own = ownResources(index, strip);
   const sets = assignedTo(
     strip,
@@ -121,7 +149,7 @@ export function stripNeeds(index: ResourceIndex, strip: Strip, ofSheet: Needs): 
   return {
     resources: resourcesOfItem(index, strip, ofSheet.resources, own),
     sets,
-    set: chooseSet(strip, sets, ofSheet.set),
+    set: chooseSet(index, [strip, sheet], sets, ofSheet.set),
   };
 }
 
@@ -134,8 +162,7 @@ export function needsOf(
   const item = scheduleItem(state, id);
   if (item?.kind === ":schedule/sheet") return sheetNeeds(index, item);
   if (item?.kind !== ":schedule/strip") return noNeeds;
-  const sheet = sheetById(state, item["sheet-id"]);
-  return stripNeeds(index, item, sheet ? sheetNeeds(index, sheet) : noNeeds);
+  return stripNeeds(index, item, sheetById(state, item["sheet-id"]));
 }
 
 type IdSet = ValueSet<ParagraphId>;

@@ -55,6 +55,7 @@ import { mergeResourcesOps } from "./operations/merge-resources";
 import {
   deleteResourceOps,
   linkResourcesOps,
+  mainSetOps,
   movingTimeOps,
   newResource,
   swapSetOps,
@@ -1053,6 +1054,39 @@ test.each<readonly [string, (it: ReturnType<typeof bench>) => Remade]>([
   const remadeStrip = stripById(it.state, remade.strip);
   expect(typedShootDuration(sheetById(it.state, remadeStrip?.["sheet-id"]), remadeStrip)).toBe(135);
   expect(boardSettings(it.state, remade.boardId)["day-length"]).toBe(540);
+});
+
+type Choosing = (state: Held, ids: { readonly strip: string; readonly sheet: string }, setId: string) => Ops;
+
+test.each<readonly [how: string, choose: Choosing, set: string]>([
+  ["chosen in place of a strip's own ends", (state, { strip }, id) => swapSetOps(state, strip, id), "Hall"],
+  ["chosen in place of a sheet's own ends", (state, { sheet }, id) => swapSetOps(state, sheet, id), "Hall"],
+  [
+    "added as the main one stays",
+    (state, { strip }, id) => {
+      const linked = after(state, linkResourcesOps(state, strip, [id]));
+      return [...linkResourcesOps(state, strip, [id]), ...mainSetOps(linked, strip, id)];
+    },
+    "Ranch - Barn",
+  ],
+])("a set that was %s when the writer moves the scene to another one", (_, choose, expected) => {
+  const it = bench([...scenes, ["INT. HALL - DAY", "ANN"]]);
+  const strip = it.strips[0]!;
+  const barn = it.resource("Ranch - Barn").id;
+  it.run((state) => choose(state, { strip, sheet: stripById(state, strip)!["sheet-id"]! }, barn));
+  const setOnBoard = () => {
+    const id = stripOnBoard(it.state, mainBoard(it.state)!.id, strip)!;
+    return { id, set: plainLabel(needsOf(it.state, id).set) };
+  };
+  expect(setOnBoard().set).toBe("Ranch - Barn");
+  const heading = it.script["paragraph-order"][0]!;
+  const moved = after({ document: it.script }, [
+    [":set-fields", { "paragraph-id": heading, to: dict([[":content", { t: "INT. HALL - NIGHT" }]]) }],
+  ]);
+  it.become(published(it.state, moved.document, { "update-board-id": it.boardId }));
+  expect(setOnBoard().set).toBe(expected);
+  it.run((state) => mainSetOps(state, setOnBoard().id, barn));
+  expect(setOnBoard().set).toBe("Ranch - Barn");
 });
 
 describe("two schedulers", () => {

@@ -8,22 +8,16 @@ import { dragInfoKey, type Slot } from "@client/ui/lists/OrderableList";
 import { type Keyword, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ProductionTag, TagId } from "@model/production/types";
-import {
-  resourceById,
-  scheduleItem,
-  schedulePath,
-  scheduleResources,
-  sheetById,
-  stripById,
-} from "@model/schedule/document";
+import { resourceById, scheduleItem, schedulePath, scheduleResources } from "@model/schedule/document";
 import { setCategoryTag, sheetOfRow } from "@model/schedule/lookups";
-import { appendOps, setFieldsOps } from "@model/schedule/operations/basics";
+import { appendOps } from "@model/schedule/operations/basics";
 import { editField } from "@model/schedule/operations/fields";
 import {
   changeLinksOps,
   deleteResourceOps,
   linkResourcesOps,
   linkToAllSheetsOps,
+  mainSetOps,
   movingTimeOps,
   newResource,
   swapSetOps,
@@ -208,7 +202,7 @@ handle(":schedule/link-resource-to-all-sheets", ({ state, text }, { "resource-id
 });
 
 handle(":schedule/set-main-set", ({ state }, { "entity-id": id, "resource-id": setId }) =>
-  editing(setFieldsOps(stripById(state, id) ?? sheetById(state, id), { "override-set-resource-id": setId })),
+  editing(mainSetOps(state, id, setId)),
 );
 
 const setNameSetting = ":schedule/new-set-name";

@@ -9,7 +9,6 @@ import {
   commonAvailability,
   isLocated,
   type Needs,
-  noNeeds,
   ownResources,
   type ResourceIndex,
   resourcesOfItem,
@@ -190,7 +189,7 @@ class BoardWalk {
       return;
     }
     const { strip, known } = item;
-    const needs = stripNeeds(this.input.resources, strip, known?.needs ?? noNeeds);
+    const needs = stripNeeds(this.input.resources, strip, known?.sheet, known?.needs);
     const isShot = !strip["omitted?"];
     const derived: DerivedStrip = Object.assign(
       { "board-id": boardId },

@@ -5,6 +5,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import { type ProductionTag, type Shot, shotListsOrder } from "@model/production/types";
 import {
   everySheet,
+  idsOf,
   itemsOf,
   resourceById,
   rowById,
@@ -12,6 +13,7 @@ import {
   scheduleItem,
   schedulePath,
   scheduleResources,
+  sheetById,
   sheetsInUse,
 } from "../document";
 import {
@@ -20,6 +22,8 @@ import {
   itemResourceIds,
   needsOf,
   nextResourceNumber,
+  resourceIndexOf,
+  setsLeftBehind,
   uniqueIdOf,
 } from "../resources";
 import type { Day, Resource, ScheduleItem, Sheet, Strip } from "../types";
@@ -105,6 +109,21 @@ export const swapSetOps = (state: HoldsDocument, entityId: ParagraphId, setId: P
       "override-set-resource-id": setId,
     });
   });
+
+/** Makes one of its sets the main one of a sheet or strip, also where the writer has moved the scene since. */
+export function mainSetOps(state: HoldsDocument, entityId: ParagraphId, setId: ParagraphId): Ops {
+  const index = resourceIndexOf(state);
+  return linkedTogether(state, entityId).flatMap((item) => {
+    if (!isShot(item)) return [];
+    const chosen = { ...item, "override-set-resource-id": setId };
+    const sheet = item.kind === ":schedule/strip" ? sheetById(state, item["sheet-id"]) : item;
+    const leftIds = idsOf(setsLeftBehind(index, chosen, sheet));
+    return setFieldsOps(item, {
+      "override-set-resource-id": setId,
+      "unassigned-resource-ids": item["unassigned-resource-ids"]?.without(leftIds),
+    });
+  });
+}
 
 /** Null stands for the usual time. */
 export const movingTimeOps = (
