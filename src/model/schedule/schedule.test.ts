@@ -38,6 +38,7 @@ import {
   resourceById,
   scheduleBoards,
   scheduleItem,
+  schedulePath,
   scheduleResources,
   scriptVersions,
   sheetById,
@@ -46,7 +47,7 @@ import {
 } from "./document";
 import { dayWeather } from "./lookups";
 import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
-import { keyPath, type Ops, setFieldsOps } from "./operations/basics";
+import { appendOps, keyPath, type Ops, setFieldsOps } from "./operations/basics";
 import { undoneOnSuccessors } from "./operations/carry-over";
 import { changeCategoryOps } from "./operations/categories";
 import { countMoves, editField, editSetting, toggleTravelOps, travelSets } from "./operations/fields";
@@ -54,6 +55,7 @@ import { createGroupOps, groupInboxByLocationOps } from "./operations/groups";
 import { mergeResourcesOps } from "./operations/merge-resources";
 import {
   deleteResourceOps,
+  linkNewResourcesOps,
   linkResourcesOps,
   mainSetOps,
   movingTimeOps,
@@ -98,6 +100,7 @@ import {
   testTags,
 } from "./test-schedule";
 import { simulateSchedule, simulateUpdate } from "./test-simulation";
+import type { Sheet, Strip } from "./types";
 import { parseClock, parseDuration, parsePageCount, typedShootDuration } from "./values";
 import { viewInForce } from "./views/views";
 
@@ -1054,6 +1057,67 @@ test.each<readonly [string, (it: ReturnType<typeof bench>) => Remade]>([
   const remadeStrip = stripById(it.state, remade.strip);
   expect(typedShootDuration(sheetById(it.state, remadeStrip?.["sheet-id"]), remadeStrip)).toBe(135);
   expect(boardSettings(it.state, remade.boardId)["day-length"]).toBe(540);
+});
+
+describe("what is typed for a scene on one board, and then corrected in the table of sheets", () => {
+  const edits = [
+    [":setup-time", "0:45", "1:15"],
+    [":time", "DUSK", "DAWN"],
+    [":screen-time", "90", "120"],
+    [":shots", "12", "14"],
+    [":ie", "EXT.", "INT./EXT."],
+    [":shoot-duration", "3:00", "3:30"],
+  ] as const;
+  const updated = (it: ReturnType<typeof bench>, boardId: string) => {
+    it.become(published(it.state, it.script, { "update-board-id": boardId }));
+    return boardById(it.state, boardId)!["upgraded-to"]!;
+  };
+  // What the main board and its copy then show, "-" for neither. People and sets that a strip has are its own.
+  const places = [
+    ["a strip of the main board", "typed typed", "corrected corrected", "typed -"],
+    ["a strip of the copy", "- typed", "corrected typed", "- typed"],
+    ["its sheet", "typed typed", "corrected corrected", "typed typed"],
+  ] as const;
+
+  test.each(
+    ["no board", "the main board", "the copy"].flatMap((newer) =>
+      places.map(([place, ...shown]) => [place, newer, ...shown] as const),
+    ),
+  )("on %s, with %s on a newer version of the script", (place, newer, first, then, linked) => {
+    const it = bench();
+    const made = duplicateBoardOps(it.state, it.boardId, new Date(0))!;
+    it.run(() => made.ops);
+    const main = newer === "the main board" ? updated(it, it.boardId) : it.boardId;
+    const copy = newer === "the copy" ? updated(it, made["board-id"]) : made["board-id"];
+    const strips = [main, copy].map((id) => stripOnBoard(it.state, id, it.strips[0]!)!);
+    const sheetId = scriptVersions(it.state, "pilot").at(-1)!.sheets![0]!;
+    const id = strips[places.findIndex(([each]) => each === place)] ?? sheetId;
+    const onBoards = (show: (strip: Strip) => string | false) =>
+      strips.map((each) => show(stripById(it.state, each)!) || "-").join(" ");
+
+    for (const [column, typed, correction] of edits) {
+      const typedOn = (item: Strip | Sheet | undefined) => lookup(item, column) ?? undefined;
+      const shown = () =>
+        onBoards((strip) => String(typedOn(strip) ?? typedOn(sheetById(it.state, strip["sheet-id"])) ?? ""));
+      it.type(id, column, typed);
+      const own = String(typedOn(stripById(it.state, id) ?? sheetById(it.state, id)));
+      expect(shown(), column).toBe(first.replaceAll("typed", own));
+      it.type(sheetId, column, correction);
+      const corrected = String(typedOn(sheetById(it.state, sheetId)));
+      expect(shown(), column).toBe(then.replaceAll("typed", own).replaceAll("corrected", corrected));
+    }
+
+    const stunts = newResource(scheduleResources(it.state), testTags[0]!, "Stunts");
+    it.run((state) => [
+      ...appendOps(state, schedulePath(":resources"), [stunts]),
+      ...linkNewResourcesOps(state, id, [stunts.id]),
+    ]);
+    expect(onBoards((strip) => it.names(strip.id).includes("Stunts") && "typed")).toBe(linked);
+    const barn = it.resource("Ranch - Barn");
+    it.run((state) => linkResourcesOps(state, id, [barn.id]));
+    it.run((state) => mainSetOps(state, id, barn.id));
+    expect(onBoards((strip) => needsOf(it.state, strip.id).set?.id === barn.id && "typed")).toBe(linked);
+  });
 });
 
 type Choosing = (state: Held, ids: { readonly strip: string; readonly sheet: string }, setId: string) => Ops;

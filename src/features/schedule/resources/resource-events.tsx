@@ -13,8 +13,8 @@ import { setCategoryTag, sheetOfRow } from "@model/schedule/lookups";
 import { appendOps } from "@model/schedule/operations/basics";
 import { editField } from "@model/schedule/operations/fields";
 import {
-  changeLinksOps,
   deleteResourceOps,
+  linkNewResourcesOps,
   linkResourcesOps,
   linkToAllSheetsOps,
   mainSetOps,
@@ -161,7 +161,9 @@ handle(":schedule/create-resource", ({ state, text }, payload) => {
   return editing(
     [
       ...appendOps(state, schedulePath(":resources"), [resource]),
-      ...(linksAll && opener?.kind === ":schedule/sheet" ? [] : changeLinksOps(opener, [resource.id])),
+      ...(!opener || (linksAll && opener.kind === ":schedule/sheet")
+        ? []
+        : linkNewResourcesOps(state, opener.id, [resource.id])),
       ...(linksAll ? linkToAllSheetsOps(state, resource.id) : []),
     ],
     closeForm,

@@ -141,9 +141,12 @@ function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unkno
   // A correction follows, unless other pieces of the scene have their value from the sheet.
   const isGiven =
     own === before && stripsOfSheet(state, sheet?.id ?? "", strip["board-id"] ?? "").length === 1;
-  // All versions share the sheet: what one tries out on a copy stays there.
+  // All versions share what their sheets say: what one tries out on a copy stays there.
   const main = mainBoard(state)?.id;
-  const isTrial = strip["board-id"] !== main && stripsOfSheet(state, sheet?.id ?? "", main).length > 0;
+  const isTrial =
+    strip["board-id"] !== main &&
+    sheet !== undefined &&
+    sheetsInUse(state, sheet).some((each) => stripsOfSheet(state, each.id, main).length > 0);
   const isSeeded = !isTrial && (own === undefined || isGiven);
   // Emptied, the strip would go on showing the number of its sheet.
   const isHidden = value === undefined && !isSeeded && typeof own === "number" && (before || own) === own;
@@ -158,15 +161,19 @@ function stripOps(state: HoldsDocument, strip: Strip, field: Field, value: unkno
   return [...ops, ...sceneSheets(state, sheet, field).flatMap((each) => setPathsOps(each, [[field, value]]))];
 }
 
-/** The planned strips of a sheet follow its length and its time. */
-function plannedTimesOps(state: HoldsDocument, sheet: Sheet, field: Field, value: unknown): Ops {
-  if (field !== ":page-lines" && field !== ":shoot-duration") return [];
-  const changed: Sheet = { ...sheet, [field.slice(1)]: value };
+/** The strips of a sheet follow it, but for those on which something else was typed. */
+function followingStripsOps(state: HoldsDocument, sheet: Sheet, field: Field, value: unknown): Ops {
+  const isPlanned = field === ":page-lines" || field === ":shoot-duration";
+  // Safe: the list names fields of both.
+  const before = seededFields.includes(field) ? (lookup(sheet, field as ":shots") ?? undefined) : undefined;
+  if (!isPlanned && before === undefined) return [];
+  const changed = isPlanned ? { ...sheet, [field.slice(1)]: value } : sheet;
   return scheduleBoards(state).flatMap(({ id }) => {
     const settings = boardSettings(state, id);
-    return stripsOfSheet(state, sheet.id, id).flatMap((strip) =>
-      setFieldsOps(strip, withEstimate(strip, [settings, sheet], [settings, changed])),
-    );
+    return stripsOfSheet(state, sheet.id, id).flatMap((strip) => {
+      if (isPlanned) return setFieldsOps(strip, withEstimate(strip, [settings, sheet], [settings, changed]));
+      return lookup(strip, field as ":shots") === before ? setPathsOps(strip, [[field, value]]) : [];
+    });
   });
 }
 
@@ -208,7 +215,7 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
     : item.kind === ":schedule/sheet"
       ? sceneSheets(state, item, stored).flatMap((sheet) => [
           ...setPathsOps(sheet, [[stored, value]]),
-          ...plannedTimesOps(state, sheet, stored, value),
+          ...followingStripsOps(state, sheet, stored, value),
         ])
       : setPathsOps(item, [[stored, value]]);
   return { ops: format === "words" ? asTyped(ops) : ops };

@@ -62,7 +62,7 @@ const linkFields = (item: Sheet | Strip | Day, added: Ids, removed: Ids) => ({
 });
 
 /** Links resources to a sheet, strip, day or resource, and takes others off. A link between resources goes one way. */
-export function changeLinksOps(item: ScheduleItem | undefined, added: Ids, removed: Ids = []): Ops {
+function changeLinksOps(item: ScheduleItem | undefined, added: Ids, removed: Ids = []): Ops {
   if (item?.kind === ":schedule/resource") {
     const others = added.filter((id) => id !== item.id);
     return setFieldsOps(item, { "linked-resources": changed(item["linked-resources"], others, removed) });
@@ -79,10 +79,12 @@ function linkedTogether(state: HoldsDocument, id: ParagraphId): readonly Schedul
   return item ? [item] : [];
 }
 
+/** Also for resources that come with the same edit. */
+export const linkNewResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
+  linkedTogether(state, entityId).flatMap((item) => changeLinksOps(item, ids));
+
 export const linkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
-  ids.every((id) => resourceById(state, id))
-    ? linkedTogether(state, entityId).flatMap((item) => changeLinksOps(item, ids))
-    : [];
+  ids.every((id) => resourceById(state, id)) ? linkNewResourcesOps(state, entityId, ids) : [];
 
 export function unlinkResourcesOps(state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops {
   const gone = itemsOf(state, ids, resourceById).flatMap((resource) => idsMeaning(state, resource));
