@@ -277,6 +277,21 @@ export function openDocuments(
 
   const longEdits = new Map<string, { readonly accountId: string; readonly end: Promise<void> }>();
 
+  /** Who has the draft open writes on there, but the service takes that in only once this has been ended. */
+  function letOthersWait(draftId: string, accountId: string): () => void {
+    let leave = () => {};
+    const end = new Promise<void>((resolve) => {
+      leave = resolve;
+    });
+    const edit = { accountId, end };
+    longEdits.set(draftId, edit);
+    return () => {
+      // Another one may have begun meanwhile.
+      if (longEdits.get(draftId) === edit) longEdits.delete(draftId);
+      leave();
+    };
+  }
+
   /** Each takes up to half of the memory. */
   const readers = fairTurns(2, 1);
 
@@ -438,23 +453,18 @@ export function openDocuments(
     /** What is being written in the draft in steps. Who writes there meanwhile makes it begin anew, all at once. */
     longEditIn: (draftId: string) => longEdits.get(draftId),
 
+    letOthersWait,
+
     *writeLongEdit<Result>(
       draftId: string,
       accountId: string,
       steps: Generator<undefined, Result>,
     ): Generator<undefined, Result> {
-      let leave = () => {};
-      const end = new Promise<void>((resolve) => {
-        leave = resolve;
-      });
-      const edit = { accountId, end };
-      longEdits.set(draftId, edit);
+      const end = letOthersWait(draftId, accountId);
       try {
         return yield* steps;
       } finally {
-        // Another one may have begun meanwhile.
-        if (longEdits.get(draftId) === edit) longEdits.delete(draftId);
-        leave();
+        end();
       }
     },
 

@@ -51,6 +51,8 @@ async function published(publishing: Publishing, accountId: string): Promise<Pub
 }
 
 const MOST_TRIES = 5;
+/** Publishing takes a part of a second, but may have to wait itself until a thread is free. */
+const LONGEST_WAIT_MS = 5000;
 
 /** The script as it was published last. */
 async function lastPublished(request: SignedIn, scheduleId: string, scriptId: string) {
@@ -85,7 +87,7 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
     snapshotsOf(request, draft.id).find((snapshot) => snapshot["change-id"] === changeId)?.id;
 
   // In a thread and in steps, since a long script takes seconds. Others may change the schedule meanwhile.
-  for (let tries = 0; tries < MOST_TRIES; tries++) {
+  const isPublished = async (): Promise<boolean> => {
     const schedule = documents.head(scheduleId).document;
     if (boardId && !boardById({ document: schedule }, boardId))
       throw refused("That schedule board is gone. Please choose another.");
@@ -114,7 +116,7 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
     if (isStill()) await editAhead(request, scheduleId, ops);
     // The rights may have gone meanwhile.
     for (const id of [draft.id, scheduleId]) draftFor(store, account.id, id, "author");
-    if (!isStill()) continue;
+    if (!isStill()) return false;
 
     store.transaction(() => {
       const by = { account: account.id, "envelope-id": null };
@@ -128,7 +130,18 @@ serveAction(":schedule.sync/publish", async (request, params, { draft, script })
       takeSnapshot(request, draft, { accountId: account.id, changeId, description, id: snapshotId });
       if (ops.length > 0) publish(request, scheduleId, { ...by, ops });
     });
-    return { then: { "schedule-master-id": scheduleId } };
+    return true;
+  };
+  for (let tries = 0; tries < MOST_TRIES; tries++) {
+    // Somebody who types there is always faster.
+    const goOn = tries > 0 ? documents.letOthersWait(scheduleId, "") : () => {};
+    const deadline = setTimeout(goOn, LONGEST_WAIT_MS);
+    try {
+      if (await isPublished()) return { then: { "schedule-master-id": scheduleId } };
+    } finally {
+      clearTimeout(deadline);
+      goOn();
+    }
   }
   throw refused("Others are changing the schedule. Please try again.");
 });

@@ -8,6 +8,7 @@ import { taggingsByScene } from "@model/production/breakdown";
 import { documentTaggings, taggingTitle } from "@model/production/taggings";
 import type { ProductionTag } from "@model/production/types";
 import {
+  boardById,
   boardOrder,
   boardStripIds,
   inboxOrder,
@@ -192,6 +193,35 @@ describe("publishing", () => {
       next.crash();
     },
   );
+
+  test("an update goes through while somebody types in the schedule without a pause", async () => {
+    const { version, scheduleId } = await production();
+    const publish = (params: object) => ada.mutate(":schedule.sync/publish", { ...version, ...params });
+    await publish({ "add-strips-target": { kind: ":new" } });
+    const writer = await opened(bob, scheduleId);
+    const board = mainBoard(writer)!;
+    const strip = stripById(writer, boardStripIds(writer, board.id)[0])!;
+    let letters = 0;
+    let isPublished = false;
+    const typing = async () => {
+      for (; !isPublished; letters++) {
+        const change = [{ p: 0, i: "a" }];
+        writer.write([":change-content", { "paragraph-id": strip.id, field: ":notes", change }]);
+        while (!writer.isSettled) await new Promise(setImmediate);
+      }
+    };
+    const typed = typing();
+    const script = await opened(ada, version["draft-id"]);
+    script.write([":insert-paragraphs-after", { paragraphs: [newParagraph(":action")] }]);
+    await settled(script);
+    const { status } = await publish({ "change-id": script.changeId, "update-board-id": board.id });
+    isPublished = true;
+    await typed;
+    expect(status).toBe(200);
+    const state = await storedDraft(bob, scheduleId);
+    expect(boardById(state, board.id)?.["upgraded-to"]).toBeTruthy();
+    expect(stripById(state, strip.id)?.notes?.t).toHaveLength(letters);
+  });
 
   test("a character who was renamed in the script keeps the actor", async () => {
     const { project, version, scheduleId } = await production();
