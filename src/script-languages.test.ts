@@ -10,6 +10,7 @@ import { completions } from "@model/document/keys/completions";
 import { mainOrder } from "@model/document/paragraph";
 import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
 import { quoteLanguage, scriptLanguage } from "@model/document/script-language";
+import { titleCase } from "@model/document/text-patterns";
 import { readFountain } from "@model/files/import/fountain-reader";
 import { readPrintedScreenplay } from "@model/files/import/printed-screenplay";
 import { readStyledLines } from "@model/files/import/styled-lines";
@@ -192,6 +193,30 @@ test.each(Object.entries(languages))(
     ]);
   },
 );
+
+test.each([
+  ["fr", "CHAMBRE D'HÔTEL", "Chambre d'Hôtel"],
+  ["it", "CASA DELL'AMICO", "Casa dell'Amico"],
+  ["it", "SALA D’ASPETTO", "Sala d’Aspetto"],
+  ["en", "THE D'ARCY ROOM", "The D'Arcy Room"],
+  ["en", "ALL'S WELL DINER", "All's Well Diner"],
+  ["en", "PLACE DE L'HORLOGE", "Place de l'Horloge"],
+] as const)("in a script in %s the set %s is called %s, also on a schedule", (language, typed, name) => {
+  expect(sceneSetName(parseSceneHeading(`INT. ${typed} - 12:00`), language)).toBe(name);
+  expect(titleCase(name)).toBe(name);
+});
+
+test.each([
+  ["en", "ANNA DE LUCA", "Anna De Luca"],
+  ["en", "MAN AT THE DOOR", "Man at the Door"],
+  ["fr", "FEMME DE MÉNAGE", "Femme de Ménage"],
+  ["fr", "CHAUFFEUR D'AUTOBUS", "Chauffeur d'Autobus"],
+  ["it", "TONY D'ANGELO", "Tony D'Angelo"],
+  ["it", "Anna de Luca", "Anna de Luca"],
+] as const)("in a script in %s the character %s is called %s, also on a schedule", (language, cue, name) => {
+  expect(titleCase(cue, language)).toBe(name);
+  expect(titleCase(name)).toBe(name);
+});
 
 test("a text in a language that isn't known here gets English words", () => {
   const words =

@@ -5,6 +5,7 @@ import type { Analysis } from "@model/document/analysis/analysis";
 import { type Document, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { characterList } from "@model/document/screenplay/characters";
+import { scriptLanguage } from "@model/document/script-language";
 import { titleCase } from "@model/document/text-patterns";
 import { speakersOf } from "@model/table-read/reading";
 import { providerOf, type TableReadExports } from "@model/table-read/voices";
@@ -41,11 +42,13 @@ query(":table-read/speakers", (id) => ({
 
 query(":table-read/cast", () => ({
   inputs: [question(":document"), question(":analysis/characters")],
-  derive: (document: Document | undefined, characters: Analysis["characters"] | undefined) =>
-    characterList({ document, edit: { analysis: { characters } } }).map(({ id, name }) => {
+  derive: (document: Document | undefined, characters: Analysis["characters"] | undefined) => {
+    const language = scriptLanguage({ document });
+    return characterList({ document, edit: { analysis: { characters } } }).map(({ id, name }) => {
       const card = paragraphById({ document }, id);
-      return card ? { name: card.title?.t ?? "", card } : { name: titleCase(name) };
-    }),
+      return card ? { name: card.title?.t ?? "", card } : { name: titleCase(name, language) };
+    });
+  },
   "check-equals?": true,
 }));
 

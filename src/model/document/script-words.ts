@@ -29,6 +29,8 @@ type Row = {
   /** What stays small within a name, as in "House of Cards". An article does only behind one of the others. */
   readonly joints: string;
   readonly articles: string;
+  /** The same with an apostrophe behind it, as in "Chambre d'Hôtel". Elsewhere "d'" is part of a name. */
+  readonly elisions: readonly [inPersons: string, inPlaces: string];
 };
 
 export const scriptWords = {
@@ -56,6 +58,7 @@ export const scriptWords = {
     abbreviations: "mr|mrs|ms|dr|st|prof|vs|sgt|capt|lt|rev",
     joints: "of|and|in|at|on|to|for|the",
     articles: "the",
+    elisions: ["", ""],
   },
   fr: {
     common: "le|la|les|et|est|un|une|des|dans|pas|du|il|elle|vous|je|tu|ne|sur|que|qui|en|au",
@@ -81,6 +84,7 @@ export const scriptWords = {
     abbreviations: "mgr",
     joints: "de|du|des|à|au|aux|et|en",
     articles: "la|le|les",
+    elisions: ["d", "d"],
   },
   de: {
     common: "der|die|das|und|ist|nicht|ein|eine|er|sie|ich|du|es|zu|mit|den|im|sich|auf|was",
@@ -106,6 +110,7 @@ export const scriptWords = {
     abbreviations: "hr|fr|nr|bzw|ca|usw|evtl|str",
     joints: "am|an|auf|im|in|zum|zur|und|von|vom|des|der",
     articles: "der|dem|den",
+    elisions: ["", ""],
   },
   es: {
     common: "el|la|los|las|y|en|es|un|una|no|que|se|del|por|con|su|lo|pero|está",
@@ -131,6 +136,7 @@ export const scriptWords = {
     abbreviations: "sr|sra|srta|dra|ud|uds",
     joints: "de|del|y|en",
     articles: "la|las|los|el",
+    elisions: ["", ""],
   },
   it: {
     common: "il|la|le|e|è|un|una|di|che|non|in|si|del|per|con|lo|gli|sono|ho|i",
@@ -156,6 +162,8 @@ export const scriptWords = {
     abbreviations: "sig|dott|avv|ing",
     joints: "di|del|dello|della|dei|degli|delle|alla",
     articles: "",
+    // "Tony D'Angelo" is so called.
+    elisions: ["dell|all", "d|dell|all"],
   },
   // Its small words have letters of their own, by which `case-language.ts` knows it.
   tr: {
@@ -181,6 +189,7 @@ export const scriptWords = {
     abbreviations: "av|vb",
     joints: "ve|ile",
     articles: "",
+    elisions: ["", ""],
   },
 } as const satisfies Readonly<Record<string, Row>>;
 

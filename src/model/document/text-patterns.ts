@@ -1,4 +1,4 @@
-import { inAllLanguages } from "./script-words";
+import { inAllLanguages, type ScriptLanguage, scriptWords } from "./script-words";
 
 // Letters and digits, also with apostrophes and hyphens between them. Accents and vowel signs are part of
 // their letter.
@@ -37,20 +37,54 @@ export const capitalised = (text: string): string => {
   return first.toUpperCase() + rest.join("").toLowerCase();
 };
 
-const [JOINT, ARTICLE] = (["joints", "articles"] as const).map((name) => `(?:${inAllLanguages(name)})`);
-/** "House of Cards", "Bord de la Mer", "Place de l'Horloge"; but "Lady Di", and "Ranch - The Barn". */
-const SMALL_WORD = `(?<=[\\p{L}\\p{M}\\p{N}.,]\\s)(?:${JOINT}|(?<=\\s${JOINT}\\s)(?:${ARTICLE}|l(?=['’])))(?=['’\\s]+[\\p{L}\\p{N}])`;
-const NAME_LETTER = new RegExp(
-  `(?<=(?:^|[\\s(/«»“„"-])(?:[odl]['’])?)(?!${SMALL_WORD})\\p{L}|(?<=\\.)\\p{L}(?!\\p{L})`,
-  "gu",
-);
+/**
+ * What gets a capital in a name: "House of Cards", "Bord de la Mer", "Place de l'Horloge"; but "Lady Di", and "Ranch -
+ * The Barn".
+ */
+function nameLetters(joints: string, articles: string, elisions: string): RegExp {
+  const joint = `(?:${joints}${elisions && `|(?:${elisions})(?=['’])`})`;
+  const small = `(?<=[\\p{L}\\p{M}\\p{N}.,]\\s)(?:${joint}|(?<=\\s${joint}\\s)(?:${articles}|l(?=['’])))(?=['’\\s]+[\\p{L}\\p{N}])`;
+  const behindElision = "(?<=\\s(?:dell|all)['’])\\p{L}(?=\\p{L})";
+  return new RegExp(
+    `(?<=(?:^|[\\s(/«»“„"-])(?:[odl]['’])?)(?!${small})\\p{L}|(?<=\\.)\\p{L}(?!\\p{L})|${behindElision}`,
+    "gu",
+  );
+}
 
-/** "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's", and "A.P." stays. What has small letters keeps its capitals: "VW garage", "McCall". */
-export const titleCase = (text: string): string =>
-  (/\p{Ll}/u.test(text) ? text : text.toLowerCase())
-    .replace(NAME_LETTER, (letter) => letter.toUpperCase())
-    // The small letter of "İ" has its dot apart.
-    .replace(/[iI]\u0307/g, ([letter]) => (letter === "I" ? "İ" : "i"));
+const [joints, articles] = [inAllLanguages("joints"), inAllLanguages("articles")];
+const inAnyName = nameLetters(joints, articles, "");
+const inTypedName = nameLetters(joints, articles, "d|dell|all");
+const byLanguage: ReadonlyMap<string | undefined, { readonly person: RegExp; readonly place: RegExp }> =
+  new Map(
+    Object.entries(scriptWords).map(([language, row]) => [
+      language,
+      {
+        person: nameLetters(row.joints, row.articles, row.elisions[0]),
+        place: nameLetters(joints, articles, row.elisions[1]),
+      },
+    ]),
+  );
+
+function withCapitals(text: string, letters: RegExp): string {
+  const hasSmall = /\p{Ll}/u.test(text);
+  return (
+    (hasSmall ? text : text.toLowerCase())
+      .replace(hasSmall && /\p{Lu}/u.test(text) ? inTypedName : letters, (letter) => letter.toUpperCase())
+      // The small letter of "İ" has its dot apart.
+      .replace(/[iI]\u0307/g, ([letter]) => (letter === "I" ? "İ" : "i"))
+  );
+}
+
+/**
+ * "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's", and "A.P." stays. What has small letters keeps its capitals: "VW
+ * garage", "McCall". With the language of the script "ANNA DE LUCA" isn't taken for a "FEMME DE MÉNAGE".
+ */
+export const titleCase = (text: string, language?: ScriptLanguage): string =>
+  withCapitals(text, byLanguage.get(language)?.person ?? inAnyName);
+
+/** The same for a place, which may lie in another country than its script: "Place de la Concorde". */
+export const placeCase = (text: string, language?: ScriptLanguage): string =>
+  withCapitals(text, byLanguage.get(language)?.place ?? inAnyName);
 
 const shiftedSigns = { superscript: "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻", subscript: "₀₁₂₃₄₅₆₇₈₉₊₋" } as const;
 

@@ -11,6 +11,7 @@ import { characterParts } from "@model/document/paragraph-parts";
 import { type Scene, scenesIn } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isOmitted, parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
+import { scriptLanguage } from "@model/document/script-language";
 import { titleCase } from "@model/document/text-patterns";
 import { groupBy } from "./group-by";
 import {
@@ -160,11 +161,12 @@ export function namedIn(
     ({ name }) => name,
   );
   const cast = tagOfKind(tags, ":tag/cast");
+  const language = scriptLanguage(state);
   return [
-    [tagOfKind(tags, ":tag/set"), sceneSetName(parts), [set]],
+    [tagOfKind(tags, ":tag/set"), sceneSetName(parts, language), [set]],
     ...Array.from(
       speakers,
-      ([name, all]): Named => [cast, titleCase(name), all.map(({ mention }) => mention)],
+      ([name, all]): Named => [cast, titleCase(name, language), all.map(({ mention }) => mention)],
     ),
   ];
 }

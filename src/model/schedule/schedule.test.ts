@@ -244,7 +244,7 @@ test("names are written as in a list, not as in a script", () => {
     "San Francisco",
     "A.P. Newsroom",
   ];
-  expect(names.map(titleCase)).toEqual(written);
+  expect(names.map((name) => titleCase(name))).toEqual(written);
   expect(titleCase('CAFÉ «OÙ ÇA», "THE PIT"')).toBe('Café «Où Ça», "The Pit"');
 });
 

@@ -15,6 +15,7 @@ import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { cardOfSpeaker, keptCueName } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { scriptLanguage } from "@model/document/script-language";
 import { titleCase } from "@model/document/text-patterns";
 import { flagged } from "@model/operations/making/flagged";
 import type { OperationList } from "@model/operations/undoing/squash";
@@ -152,7 +153,7 @@ handle(":outline/add-location", ({ state }, given) =>
 /** What a new card is made of. Beats name a character of the season by one id, whichever episode has a card of it, too. */
 function characterFields(state: State, name: string): NewFields {
   const ofSeason = seasonCharacter(state, name);
-  if (!ofSeason) return { title: { t: titleCase(name) } };
+  if (!ofSeason) return { title: { t: titleCase(name, scriptLanguage(state)) } };
   const { id, kind: _, ...look } = lookOf(ofSeason);
   return { "force-id": id, ...look };
 }

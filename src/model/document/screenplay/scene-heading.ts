@@ -1,7 +1,7 @@
 import { remembered } from "@model/data";
-import { titleCase } from "@model/document/text-patterns";
+import { placeCase } from "@model/document/text-patterns";
 import type { Paragraph } from "../paragraph";
-import { inAllLanguages, scriptWords, wordKey, wordKeys } from "../script-words";
+import { inAllLanguages, type ScriptLanguage, scriptWords, wordKey, wordKeys } from "../script-words";
 
 /** What stands in place of an omitted scene. */
 export const OMITTED = "OMITTED";
@@ -121,9 +121,12 @@ export function parseSceneHeading(text: string, times?: readonly string[]): Scen
 }
 
 /** The set that a heading names, "Ranch - Barn"; nothing when it names no place. */
-export function sceneSetName(parts: Partial<SceneParts> | null | undefined): string | undefined {
+export function sceneSetName(
+  parts: Partial<SceneParts> | null | undefined,
+  language?: ScriptLanguage,
+): string | undefined {
   const places = [parts?.["scene/location"], parts?.["scene/sub-location"]];
-  return places.flatMap((place) => titleCase(place?.trim() ?? "") || []).join(" - ") || undefined;
+  return places.flatMap((place) => placeCase(place?.trim() ?? "", language) || []).join(" - ") || undefined;
 }
 
 /** How a set is named today that an earlier build has named with its marker or time: "Est. Spiaggia", "Cuisine - Nuit". */
