@@ -67,7 +67,12 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
   for (const id of ids) {
     const paragraph = paragraphById(state, id);
     const found = find(paragraph);
-    if (!paragraph || !found) continue;
+    if (!paragraph) continue;
+    if (!found) {
+      // Since it was searched, its words have become a replacement: "Internet" for "internet".
+      replaced.push(paragraph);
+      continue;
+    }
     let after = paragraph;
     for (const key of richTextKeys(paragraph)) {
       const value = paragraph[key];

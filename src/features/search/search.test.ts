@@ -187,6 +187,18 @@ test("a replacement that is undone by its key is there to be found again", () =>
   expect([counter(), searchOf(app.state)["replaced-count"]]).toEqual(["1 of 3", null]);
 });
 
+test.each([
+  ["one by one", [one, one, one]],
+  ["one, then all", [one, all]],
+])("what differs from its replacement only in capitals holds nothing up, replaced %s", (_, steps) => {
+  const document = { paragraphs: dictById(["cat", "Cat", "cat"].map((t, i) => action(`${i}`, t))) };
+  const state = { document: { ...document, "paragraph-order": ["0", "1", "2"] }, edit: {} };
+  const app = searchingIn(state, "cat", "Cat");
+  for (const each of [inScript, ...steps]) app.dispatch(each);
+  expect(["0", "1", "2"].map((id) => paragraphById(app.state, id)?.content?.t)).toEqual(["Cat", "Cat", "Cat"]);
+  expect(searchOf(app.state).filtered?.["hit-count"]).toBe(0);
+});
+
 test("what is pressed before the hits are there waits for them", () => {
   const { app, text } = searching("cow cow", "dog");
   app.dispatch(event(":search/set-term", { term: "cow" }));
