@@ -119,6 +119,34 @@ test("what is typed for a translation that a dual dialogue has hidden comes back
   expect(await texts()).not.toContain("wieder");
 });
 
+test("a word of a translation that is as long as the original is cut, pasted and stashed alone", async () => {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([
+    [":scene", "INT. HALL - DAY"],
+    [":action", "Rain."],
+  ]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await inText(page, "Rain.").click(patient);
+  await beginTranslation(page);
+  await page.locator(".is-translation .paragraph-box").nth(1).click();
+  await page.keyboard.type("Regen fällt");
+  const stored = async () => {
+    const document = await writer.document(draft);
+    const [, { content, translations } = {}] = paragraphsOf(document);
+    return (
+      [content, ...values(translations)].map((text) => text?.t).join("|") + (document.stash?.length ?? 0)
+    );
+  };
+  const selected = ["Home", ...Array<string>(5).fill("Shift+ArrowRight")];
+  await press(page, ...selected, "Control+x");
+  await expect.poll(stored, patient).toBe("Rain.| fällt0");
+  await press(page, "Control+v");
+  await expect.poll(stored, patient).toBe("Rain.|Regen fällt0");
+  await press(page, ...selected);
+  await button(page, "Stash").click();
+  await expect.poll(stored, patient).toBe("Rain.| fällt1");
+});
+
 test("the text stays where its writer reads while a translation comes and goes beside it", async () => {
   const writer = await Writer.signUp(product);
   const draft = await writer.newDraft(

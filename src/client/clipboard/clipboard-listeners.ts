@@ -14,7 +14,8 @@ import type { FieldPlace } from "@client/selection/field-selection";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
 import { takesPictures } from "@model/document/containers";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { emptyRichText, type MarkRange, type RichText, splitRichText } from "@model/document/rich-text";
+import { fieldValue, isSameField } from "@model/document/paragraph-text";
+import { type MarkRange, type RichText, splitRichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { flavourId } from "@model/product/build";
 import {
@@ -163,9 +164,11 @@ function editedParagraph(state: State, { target }: ClipboardEvent): Paragraph | 
 /** Cutting all the text of a paragraph of the script takes the paragraph, unless none would be left. */
 function wholeParagraph(state: State, cut: ClipboardEvent): Paragraph | undefined {
   const paragraph = editedParagraph(state, cut);
-  const { length, "order-path": path } = state.edit?.tfm ?? {};
+  const { field, length, "order-path": path } = state.edit?.tfm ?? {};
   const isWhole = paragraph && length && length === paragraph.content?.t.length && isJoinable(paragraph);
-  return isWhole && equal(path, mainOrder) && orderIds(state).length > 1 ? paragraph : undefined;
+  return isWhole && isSameField(field, ":content") && equal(path, mainOrder) && orderIds(state).length > 1
+    ? paragraph
+    : undefined;
 }
 
 const isInOtherField = ({ target }: ClipboardEvent): boolean =>
@@ -199,11 +202,10 @@ type Beside = { readonly contents: Contents; readonly state: State; readonly sel
 
 /** What goes beside the selected text of a paragraph. */
 function besideText(state: State, paragraph: Paragraph): Beside {
-  const { kind, content = emptyRichText } = paragraph;
-  const { offset = 0, length = 0 } = state.edit?.tfm ?? {};
-  const [selected] = splitRichText(splitRichText(content, offset)[1], length);
+  const { field, offset = 0, length = 0 } = state.edit?.tfm ?? {};
+  const [selected] = splitRichText(splitRichText(fieldValue(paragraph, field), offset)[1], length);
   const footnotes = footnoteContents(state, [{ ...paragraph, content: selected }]);
-  return { contents: { [KIND_TYPE]: nameOf(kind), ...footnotes }, state, selected };
+  return { contents: { [KIND_TYPE]: nameOf(paragraph.kind), ...footnotes }, state, selected };
 }
 
 /** After the field's editor, which empties the clipboard before it writes its text. */

@@ -14,7 +14,7 @@ import { type SelectedPart, trimmedPart } from "@client/richtext/selected-paragr
 import { setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
+import { fieldTextLength, fieldValue, isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { stashParagraphsOps } from "@model/operations/making/stash";
 import { deletionOf } from "@model/operations/text/text-change";
@@ -167,6 +167,7 @@ handle(":stash/micro-selection", (context) => {
   const path = currentOrder(state);
   const closing = { "dispatch-after": [event(":text-format-menu/close")] };
   if (
+    isSameField(field, ":content") &&
     end - start === fieldTextLength(paragraph) &&
     isJoinable(paragraph) &&
     path.at(-1) === ":paragraph-order"
