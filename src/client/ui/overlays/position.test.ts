@@ -40,6 +40,15 @@ test.each<[string, Corner, Corner, readonly [number, number], FlipOptions, Corne
     "top left",
     "top right",
   ],
+  [
+    "stays beside its anchor near the left edge, too",
+    "top right",
+    "top left",
+    [100, 500],
+    { autoFlip: true, flipHorizontalAttach: true },
+    "top right",
+    "top left",
+  ],
   ["stays as it is without flips", "bottom left", "top left", [900, 900], {}, "bottom left", "top left"],
   [
     "opens downwards high in the window",

@@ -114,7 +114,6 @@ export function placePopover(
     [near.top && isBeside, "bottom", "top"],
     [near.right && turnsSides, "left", "right"],
     [near.right && turnsSides, "right", "left"],
-    [near.left && turnsSides, "right", "left"],
   ]);
   const popover = turn(popoverCorner, [
     [near.bottom, "top", "bottom"],
