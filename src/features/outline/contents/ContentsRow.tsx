@@ -235,6 +235,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
   const isEditable = useQuery(":outline/editable?");
   const isDocument = useQuery(":plumetta?");
   const isNarrow = useQuery(":window/narrow?");
+  const isSeason = useQuery(":drafts/bible?");
   // The lines of a phone say nothing about the length on paper.
   const hasPageLines = !useQuery(":page/layout")?.["no-squish?"] || !isNarrow;
   const isBeatFocused = Boolean(useQuery(":drafts/focus-beat-id"));
@@ -255,10 +256,13 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
   // A reader's menu leads to the text or the board, where nothing of the inbox stands.
   const hasMenu = beat && !isBeatFocused && !isEditing && (isEditable || !isInInbox);
   const openMenu = hasMenu ? menuOpener(dispatch, id, ":contents") : undefined;
+  // The text could only be opened at a place that isn't the beat's.
+  const isTextless = beat && (isInInbox || isSeason);
   const go = () => {
     if (isEditing) return;
-    if (beat && isNarrow && isInInbox) return dispatch(edit);
+    if (isTextless && isNarrow) return dispatch(edit);
     dispatch(event(":nav-outline/stop-editing-beat"));
+    if (isTextless) return;
     dispatch(
       event(":outline/jump-to-beat-in-script", beat ? { "beat-id": id } : { "paragraph-id": paragraph?.id }),
     );

@@ -3,11 +3,13 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { type App, AppContext } from "@client/core/views/view";
 import { dict } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import "../../../features";
 import { Contents } from "./Contents";
+import { ContentsRow } from "./ContentsRow";
 
 test("a script whose scenes are hidden isn't called one without scenes", () => {
   const shown = (sceneIds: readonly string[], document?: object) => {
@@ -39,4 +41,36 @@ test("a script whose scenes are hidden isn't called one without scenes", () => {
   });
   expect(shown(["A"], blank(""))).toContain("No scenes");
   expect(shown(["A"], blank("I"))).not.toContain("No scenes");
+});
+
+type Place = { readonly isInInbox?: boolean; readonly isSeason?: boolean; readonly isNarrow?: boolean };
+
+test.each<[string, Place, string]>([
+  ["a beat of the script leads to its text", {}, ":outline/jump-to-beat-in-script"],
+  ["a beat of the inbox leads nowhere", { isInInbox: true }, ":nav-outline/stop-editing-beat"],
+  ["a beat of the inbox opens on a phone", { isInInbox: true, isNarrow: true }, ":nav-outline/select-item"],
+  [
+    "a beat of a season outline opens on a phone",
+    { isSeason: true, isNarrow: true },
+    ":nav-outline/select-item",
+  ],
+])("a click: %s", (_, { isInInbox = false, isSeason = false, isNarrow = false }, expected) => {
+  const document = { paragraphs: dict([["b", { id: "b", kind: ":outline/beat", title: { t: "Storm" } }]]) };
+  const state = { document, edit: { "bible?": isSeason }, "env-info": { window: { "narrow?": isNarrow } } };
+  const { subscribe } = testSystem({ state: state as unknown as State });
+  const dispatched: unknown[] = [];
+  const dispatch: App["dispatch"] = ([id]) => void dispatched.push(id);
+  const app = { dispatch, subscribe, text: (_, english) => english } as Partial<App> as App;
+  const element = window.document.createElement("div");
+  const root = createRoot(element);
+  flushSync(() =>
+    root.render(
+      <AppContext value={app}>
+        <ContentsRow id={"b" as ParagraphId} isInInbox={isInInbox} />
+      </AppContext>,
+    ),
+  );
+  element.querySelector<HTMLElement>("[role=link]")!.click();
+  expect(dispatched.at(-1)).toBe(expected);
+  root.unmount();
 });
