@@ -4,11 +4,11 @@ import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { keywordOf } from "@model/data";
-import { caseLanguage } from "@model/document/case-language";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { keptCueName } from "@model/document/paragraph-text";
 import type { RichText } from "@model/document/rich-text";
+import { scriptLanguage } from "@model/document/script-language";
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
@@ -48,7 +48,7 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
   const find = termFinder(options);
   const typed = String(uiSetting(state, REPLACE_TEXT) ?? "").replace(/[\r\n]+/g, " ");
   const textFor = (found: string) =>
-    search["keep-replacement-case?"] ? typed : inCaseOf(found, term, typed, !only, caseLanguage(state));
+    search["keep-replacement-case?"] ? typed : inCaseOf(found, term, typed, !only, scriptLanguage(state));
   const written = new Set(options.written);
   /** The last hit is changed first, so that the offsets of the others hold. */
   const changeOf = (value: RichText, offsets: readonly number[]): TextChange =>

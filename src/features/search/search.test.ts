@@ -195,7 +195,11 @@ test.each([
   const state = { document: { ...document, "paragraph-order": ["0", "1", "2"] }, edit: {} };
   const app = searchingIn(state, "cat", "Cat");
   for (const each of [inScript, ...steps]) app.dispatch(each);
-  expect(["0", "1", "2"].map((id) => paragraphById(app.state, id)?.content?.t)).toEqual(["Cat", "Cat", "Cat"]);
+  expect(["0", "1", "2"].map((id) => paragraphById(app.state, id)?.content?.t)).toEqual([
+    "Cat",
+    "Cat",
+    "Cat",
+  ]);
   expect(searchOf(app.state).filtered?.["hit-count"]).toBe(0);
 });
 

@@ -1,10 +1,10 @@
 import { equal } from "@model/data";
 import { withHiddenMarks } from "@model/diff/hidden-marks";
 import { bookkeepingMarks } from "@model/diff/summary";
-import type { CaseLanguage } from "@model/document/case-language";
 import { inCapitals } from "@model/document/letter-case";
 import { type Marks, type RichText, richTextSlices } from "@model/document/rich-text";
-import { capitalised } from "@model/document/text-patterns";
+import type { ScriptLanguage } from "@model/document/script-words";
+import { capitalised, titleCase } from "@model/document/text-patterns";
 import { exchangeOf, insertionOf } from "@model/operations/text/text-change";
 import type { TextChange } from "@model/operations/types";
 
@@ -71,16 +71,16 @@ export function inCaseOf(
   sought: string,
   replacement: string,
   isOneOfMany: boolean,
-  language?: CaseLanguage,
+  language?: ScriptLanguage,
 ): string {
   if (found.toLowerCase() === found.toUpperCase()) return replacement;
   const isUpper = found === found.toUpperCase();
-  const isCapitalized = found !== found.toLowerCase() && found === capitalised(found);
+  const areNames = isInCapitals(sought) && isInCapitals(replacement);
+  const isName = areNames && !isUpper && found === titleCase(found);
+  const isCapitalized = found !== found.toLowerCase() && (isName || found === capitalised(found));
   if (isCapitalized && (isOneOfMany || !isUpper))
-    return isInCapitals(sought) && isInCapitals(replacement)
-      ? capitalised(replacement)
-      : capitalisedUnlessName(replacement);
-  return isUpper ? inCapitals(replacement, language) : replacement;
+    return areNames ? titleCase(replacement, language) : capitalisedUnlessName(replacement);
+  return isUpper ? inCapitals(replacement, language === "tr" ? language : undefined) : replacement;
 }
 
 /** One stretch that holds all that differs between two texts: `end` counts in the first, `shift` leads to the second. */

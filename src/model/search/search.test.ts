@@ -65,6 +65,22 @@ test.each([
   expect([false, true].map((isMany) => inCaseOf(found, found, "dOG", isMany))).toEqual([one, many]);
 });
 
+test.each([
+  ["Zoë", "ZOË", "MARY ANN", "Mary Ann"],
+  ["Zoë", "ZOË", "DR. SMITH", "Dr. Smith"],
+  ["Zoë", "ZOË", "ANNA DE LUCA", "Anna De Luca"],
+  ["Mary Ann", "MARY ANN", "ELLA", "Ella"],
+  ["O'Brien", "O'BRIEN", "MARY ANN", "Mary Ann"],
+  ["MARY ANN", "MARY ANN", "ELLA", "ELLA"],
+  ["MARY ANN", "MARY ANN", "Ella", "ELLA"],
+  ["Mary Ann", "Mary Ann", "the cook", "the cook"],
+])("%s, sought as %s, is replaced by %s as %s", (found, sought, typed, replaced) => {
+  expect([false, true].map((isMany) => inCaseOf(found, sought, typed, isMany, "en"))).toEqual([
+    replaced,
+    replaced,
+  ]);
+});
+
 test("a Turkish name has its own capitals in the place of one in capitals", () => {
   expect(inCaseOf("ALİ", "ali", "ışıl ipek", true, "tr")).toBe("IŞIL İPEK");
 });
