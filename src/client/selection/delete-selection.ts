@@ -21,6 +21,7 @@ import type { CaretOffset } from "@client/editing/state";
 import type { SelectedPart } from "@client/richtext/selected-paragraphs";
 import { alternatesOps } from "@model/alternates/alternates";
 import { equal, getIn, type Keyword, lookup } from "@model/data";
+import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   mainOrder,
@@ -161,13 +162,16 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
     lines,
   } = replacing(state, place, stash ? [] : removed, inserted, !replacement);
   const newest = lines.at(-1);
+  const lastScene = removed.findLast((line) => line["beat-id"] || reachOf(line.kind) >= SCENE_REACH);
+  // What stands below is still a part of that.
+  const heir = lastScene && lines.includes(lastScene) ? undefined : below;
   const caret: Caret = newest ? [newest, ":end"] : caretOf(state, cut, request);
 
   const operations: readonly DocumentOperation[] = [
     ...(stash?.operations ?? []),
     ...(join && below
       ? passingBeatOps([...removed, below], above)
-      : passingBeatOps(stash ? removed : gone, below, inserted)),
+      : passingBeatOps(stash ? removed : gone, heir, inserted)),
     ...deletionOps(last),
     ...deletionOps(first),
     ...replacingOps,

@@ -4,6 +4,7 @@ import "@client/clipboard/copy";
 import "@client/clipboard/paste";
 import { event } from "@client/core/loop/events";
 import "@client/core/records/remote-data";
+import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
 import "@client/editing/focus/focus-events";
 import { writeWithoutEditor } from "@client/editing/focus/without-editor";
@@ -16,7 +17,9 @@ import "@client/ui/interface-state";
 import "@features/outline/elements/rename-together";
 import { dict, dictById, getIn, type Keyword } from "@model/data";
 import { mainOrder, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { footnoteIds } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import { transformOpLists } from "@model/operations/transform";
 import "./delete-selection";
 import "./select-events";
 import "./stash-item-events";
@@ -239,6 +242,17 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
       at.system.dispatch(event(":paste", { text: at.system.state.edit!.clipboard!.text!, ...place }));
     },
     ["^EXT. PIER (beat2)", "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "goes with a scene that is pasted away, and not to the text of the next one",
+    (at) => {
+      const { kind, content } = at.paragraphs[TARGET + 2]!;
+      at.select(TARGET, TARGET + 2, "INT. BOAT".length);
+      const replacement = [{ id: "new" as ParagraphId, kind, content }];
+      at.system.dispatch(event(":selection/delete", { replacement }));
+    },
+    ["^INT. BOAT"],
     SCENES,
   ],
   [
@@ -528,6 +542,169 @@ test("a scene that is pasted over in other words is the same one, and so are its
   const selection = { offset: 0, length: "EXT. PIER".length };
   system.dispatch(event(":paste", { text, "paragraph-id": scene.id, "order-path": mainOrder, selection }));
   expect(lines()[TARGET]).toMatchObject(scene);
+});
+
+const speeches: Kinds = { ...kestrane, plain: ":dialogue", line: ":character" };
+const outline = ["^INT. HALL", "^EXT. PIER", "^INT. BOAT"];
+test.each<readonly [string, Kinds, readonly string[], readonly string[], readonly string[]]>([
+  [
+    "a deleted scene above them, and speakers of the same name",
+    speeches,
+    ["^EXT. QUAY", "-IVO", "Late again.", "^INT. BAR", "-IVO", "One more."],
+    ["INT. BAR", "IVO\nOne more."],
+    ["p3", "p4", "p5"],
+  ],
+  [
+    "another place",
+    kestrane,
+    ["^INT. HALL", "Rain.", "^EXT. PIER", BELOW, "^INT. BOAT", "Rows."],
+    ["INT. BOAT", "Rows.", "INT. HALL", "Rain.", "EXT. PIER", BELOW],
+    ["p4", "p5", "p0", "p1", "p2", "p3"],
+  ],
+  [
+    "another place in an outline",
+    kestrane,
+    outline,
+    ["EXT. PIER", "INT. BOAT", "INT. HALL"],
+    ["p1", "p2", "p0"],
+  ],
+  [
+    "a new scene above them and a heading in other words",
+    kestrane,
+    ["^INT. HALL", "Rain.", "^EXT. PIER", BELOW],
+    ["INT. HALL", "Rain.", "INT. CELLAR", "Dark.", "INT. SHIP", BELOW],
+    ["p0", "p1", "new", "new", "p2", "p3"],
+  ],
+  [
+    "the heading of another scene",
+    kestrane,
+    ["^INT. HALL", "Rain.", "Wind.", "^EXT. PIER", BELOW, "Gulls."],
+    ["EXT. PIER", "Rain.", "Wind.", "INT. HALL", BELOW, "Gulls."],
+    ["p0", "p1", "p2", "p3", "p4", "p5"],
+  ],
+  [
+    "a heading of its own for the longer part of a scene",
+    kestrane,
+    ["^INT. HALL", "Rain.", BELOW, "Gulls."],
+    ["INT. HALL", "Rain.", "EXT. PIER", BELOW, "Gulls."],
+    ["p0", "p1", "new", "p2", "p3"],
+  ],
+  [
+    "a scene that is joined to a shorter one",
+    kestrane,
+    ["^INT. HALL", "Rain.", "^EXT. PIER", BELOW, "Gulls."],
+    ["INT. HALL", "Rain.", BELOW, "Gulls."],
+    ["p0", "p1", "p3", "p4"],
+  ],
+  [
+    "a scene that was written anew",
+    kestrane,
+    ["^INT. HALL", "Rain.", "^EXT. PIER", BELOW, "^INT. BOAT"],
+    ["INT. HALL", "Rain.", "EXT. STREET", "Cars.", "A horn.", "INT. BOAT"],
+    ["p0", "p1", "p2", "new", "new", "p4"],
+  ],
+  [
+    "a new scene in place of an omitted one",
+    kestrane,
+    ["^OMITTED", "^INT. HALL", "Rain.", "^OMITTED", "^EXT. PIER", BELOW],
+    ["INT. CELLAR", "Dark.", "INT. HALL", "Rain.", "OMITTED", "EXT. PIER", BELOW],
+    ["new", "new", "p1", "p2", "p3", "p4", "p5"],
+  ],
+  [
+    "other words in each line, as of a translation,",
+    kestrane,
+    ["^INT. HALL - DAY", "Rain.", "^EXT. PIER - NIGHT", BELOW, "^INT. BOAT - DAY"],
+    ["INT. HALLE - TAG", "Regen.", "EXT. STEG - NACHT", "Wellen.", "INT. SCHIFF - TAG"],
+    ["p0", "new", "p2", "new", "p4"],
+  ],
+  [
+    "corrections in each line and a new one between them",
+    plumetta,
+    ["The rain fals on the roof.", "Nobody are in the boat.", "He rows."],
+    ["The rain falls on the roof.", "Gulls.", "Nobody is in the boat.", "He rows!"],
+    ["p0", "new", "p1", "p2"],
+  ],
+])("lines that are pasted over with %s are the same ones", (_, kinds, script, pasted, expected) => {
+  const { system, paragraphs, select, pasteOver, lines } = editor(kinds, script);
+  const known = new Set(paragraphs.map(({ id }) => id));
+  select(0, script.length - 1, script.at(-1)!.replace(/^[\^-]/, "").length);
+  pasteOver(pasted.join("\n\n"));
+  expect(lines().map(({ content }) => content?.t)).toEqual(pasted.flatMap((text) => text.split("\n")));
+  expect(lines().map(({ id }) => (known.has(id) ? id : "new"))).toEqual(expected);
+  system.dispatch(event(":undo"));
+  expect(seen(lines())).toBe(seen(paragraphs));
+});
+
+test("what a co-writer types meanwhile stays in its line, which was corrected and moved", () => {
+  const { system, select, pasteOver, lines } = editor(kestrane, [
+    "^INT. HALL",
+    "Rain fals.",
+    "^EXT. PIER",
+    BELOW,
+  ]);
+  select(0, 3, BELOW.length);
+  pasteOver(`EXT. PIER\n\n${BELOW}\n\nINT. HALL\n\nRain falls.`);
+  const typing = [
+    ":change-content",
+    { "paragraph-id": "p1" as ParagraphId, change: [{ p: 4, i: "water" }] },
+  ] as const;
+  const [remote] = transformOpLists([typing], system.state.edit!.history!.undos!.at(-1)!.change);
+  for (const each of remoteOpEvents(remote)) system.dispatch(each);
+  const texts = lines().map(({ content }) => content?.t);
+  expect(texts).toEqual(["EXT. PIER", BELOW, "INT. HALL", "Rainwater falls."]);
+});
+
+test("an item of a list that is pasted over has the level and the tick of the new one", () => {
+  const { select, pasteOver, lines } = editor(plumetta, ["Top.", "-Buy bread.", "-Buy milk."]);
+  select(0, 2, "Buy milk.".length);
+  pasteOver("Top.\n\n- [x] Buy breads.\n    - [ ] Buy milk.");
+  expect(lines().map((line) => [line.id, line["indent-level"] ?? 0, line["checked?"] ?? false])).toEqual([
+    ["p0", 0, false],
+    ["p1", 0, true],
+    ["p2", 1, false],
+  ]);
+});
+
+test("a line that comes in other words from another draft brings its translation", () => {
+  const [other, here] = ["Rain falls.", "Rain fals."].map((line) => editor(kestrane, [line, "End."]));
+  applyToState(other!.system.system, [{ p: [":topic"], set: [":drafts", "other"] }]);
+  for (const { select } of [other!, here!]) select(0, 1, "End.".length);
+  other!.copy(false);
+  const set = other!.system.state.edit!.clipboard;
+  applyToState(here!.system.system, [{ p: [":edit", ":clipboard"], set }]);
+  here!.pasteOver();
+  expect(here!.lines()[0]).toMatchObject({ id: "p0", translations: dict([["fr", { t: "fr Rain falls." }]]) });
+});
+
+test("a line that is pasted over in other words has the footnotes of the new one", () => {
+  const { system, select, pasteOver, lines } = editor(plumetta, ["Rain fals.", "End."]);
+  for (const [line, note] of [
+    ["Rain fals.", "See Hail."],
+    ["Rain falls.", "See Hale."],
+  ]) {
+    select(0, 1, "End.".length);
+    pasteOver(`${line}[^1]\n\nEnd.\n\n[^1]: ${note}`);
+  }
+  const [id] = footnoteIds(lines());
+  expect(paragraphById(system.state, id)?.content?.t).toBe("See Hale.");
+});
+
+test("a letter that is typed over lines begins a new one, whatever their words are", () => {
+  const { system, select, lines } = editor(kestrane, ["Top.", "I know.", "I wait."]);
+  select(1, 2, "I wait.".length);
+  system.dispatch(event(":selection/delete", { typed: "I" }));
+  expect(lines()[1]).not.toHaveProperty("translations");
+});
+
+test("a comment stays with its words while those around them are corrected", () => {
+  const { system, select, pasteOver, lines } = editor(plumetta, ["The rain fals on the old roof.", "End."]);
+  const change = [{ p: 14, l: 10, m: { comment: "c" } }];
+  system.dispatch(event(":change-content", { "paragraph-id": "p0" as ParagraphId, change }));
+  select(0, 1, "End.".length);
+  pasteOver("The rain falls on the old rooves.\n\nEnd.");
+  const { t, ms } = lines()[0]!.content!;
+  const commented = ms!.flatMap(({ start, end, marks }) => (marks.comment ? [t.slice(start, end)] : []));
+  expect(commented).toEqual(["on the old"]);
 });
 
 test("what was cut up to the middle of a line comes back whole where the rest of that line was deleted", () => {

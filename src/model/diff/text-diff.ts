@@ -54,18 +54,25 @@ function markChanges(a: RichText, b: RichText): readonly MarkChange[] {
   return changes;
 }
 
+/** Rewrites a text stretch by stretch. What stays keeps its marks. */
+export function rewritingOf(from: RichText, to: RichText): TextChange {
+  const edits: TextEdit[] = [];
+  let [inFrom, inTo] = [0, 0];
+  for (const [op, { length }] of insertionsFirst(charDiff(from.t, to.t))) {
+    if (op === -1)
+      edits.push(...deletionOf(from, inFrom, inFrom + length).map((edit) => ({ ...edit, p: inTo })));
+    if (op === 1) edits.push(...insertionOf(stretchOf(to, inTo, length), inTo));
+    if (op !== 1) inFrom += length;
+    if (op !== -1) inTo += length;
+  }
+  return edits;
+}
+
 /** What turns one value into the other, apart from change marks; null when they are equal. */
 export function textDiffOps(from: RichText, to: RichText): TextChange | null {
   const [a, b] = [stripRevisionMarks(from), stripRevisionMarks(to)];
   if (equal(a, b)) return null;
-  const edits: TextEdit[] = [];
-  let [inA, inB] = [0, 0];
-  for (const [op, { length }] of insertionsFirst(charDiff(a.t, b.t))) {
-    if (op === -1) edits.push(...deletionOf(a, inA, inA + length).map((edit) => ({ ...edit, p: inB })));
-    if (op === 1) edits.push(...insertionOf(stretchOf(b, inB, length), inB));
-    if (op !== 1) inA += length;
-    if (op !== -1) inB += length;
-  }
+  const edits = rewritingOf(a, b);
   const change = [...edits, ...markChanges(applyTextChange(a, edits), b)];
   return change.length > 0 ? change : null;
 }

@@ -3,6 +3,7 @@ import { headingKinds, listKinds } from "@model/document/element-kinds";
 import { imagePrintSize } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
+import { OMITTED } from "@model/document/screenplay/scene-heading";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { isForeignTransition } from "@model/document/script-words";
 import { firstWord } from "./import/joined-lines";
@@ -76,7 +77,7 @@ function screenplayKind(
     isForcedTransition
   )
     return ":transition";
-  if (!isSpoken && (hasScenePrefix(line) || /^\.[^.]/.test(line))) return ":scene";
+  if (!isSpoken && (hasScenePrefix(line) || line === OMITTED || /^\.[^.]/.test(line))) return ":scene";
   if (!isSpoken && looksInCapitals(line)) return isNextBlank ? ":shot" : ":character";
   if ((previous === ":dialogue" || previous === ":character") && line.startsWith("(")) return ":parens";
   // Word processors copy a script without them: what follows a speech there is action.
