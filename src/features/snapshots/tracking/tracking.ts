@@ -223,6 +223,12 @@ handle(":backend/new-tracking-base-id", ({ state }, base) => {
     : undefined;
 });
 
+/** Who has hidden earlier marks starts these to see them. */
+const showingMarks = (state: State): readonly AppEvent[] =>
+  !isTrackingChanges(state) && displaySetting(state, ":changemark-mode") === ":hide"
+    ? [event(":change-marks/toggle")]
+    : [];
+
 handle(":drafts/start-tracking", ({ state, text }, payload) => {
   const { "from-fork?": fromFork, ...request } = payload ?? {};
   const id = openDraftId(state);
@@ -239,6 +245,7 @@ handle(":drafts/start-tracking", ({ state, text }, payload) => {
   const then = event(":notifications/dismiss", { "notification-id": SETTING_UP, "force?": true });
   return {
     dispatch: [
+      ...showingMarks(state),
       event(":notifications/flash", notice),
       event(":snapshots/prepare-adding", { ...request, "tracking-base?": true, then }),
     ],
@@ -302,9 +309,11 @@ handle(":drafts/set-tracking-base", (context, { "describe-snapshot?": describes,
         "on-error": baseError,
       })
     : send;
-  const ops = openDraftId(state) === draftId ? unforcingOps(state) : [];
+  const isOpen = openDraftId(state) === draftId;
+  const ops = isOpen ? unforcingOps(state) : [];
+  const shown = isOpen && (id || choice["from-fork?"]) ? showingMarks(state) : [];
   return mergeEffects(ops.length > 0 ? { "document-ops": ops } : undefined, {
-    dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })],
+    dispatch: [...shown, event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })],
   });
 });
 
