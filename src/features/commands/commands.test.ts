@@ -33,6 +33,7 @@ const facts = {
   author: [[":edit", ":my-role"], "author"],
   reader: [[":edit", ":my-role"], "readonly"],
   caret: [[":edit", ":selection", ":focus-id"], "p1"],
+  note: [[":edit", ":selection", ":focus-id"], "n1"],
   selected: [[":edit", ":selection", ":focused", "p1"], { length: 3 }],
   blocks: [[":edit", ":selection", ":macro?"], true],
   choosing: [[":edit", ":element-mode", ":active?"], true],
@@ -61,7 +62,12 @@ function windowIn(situation: string) {
   const draft = {
     topic: [":drafts", "d1"],
     "env-info": { platform: ":win", app: "kestranepro" },
-    document: { paragraphs: dict([["p1", newParagraph(":action")]]) },
+    document: {
+      paragraphs: dict([
+        ["p1", newParagraph(":action")],
+        ["n1", newParagraph(":document/note")],
+      ]),
+    },
   } as unknown as State;
   const words = situation.split(" ").filter(Boolean) as (keyof typeof facts)[];
   const system = testSystem({
@@ -137,6 +143,10 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["", "Ctrl+y", "text", ":redo", true],
   ["mac", "Meta+Alt+ß#83", "text", ":snapshots/prepare-adding", true],
   ["caret", "Ctrl+2", "text", ":paragraphs/set-kind-num", true],
+  ["note", "Ctrl+2", "text", ":paragraphs/set-kind-num", true],
+  ["", "Ctrl+2", "text", ":paragraphs/set-kind-num", false],
+  ["palette", "Ctrl+f", "command-input", ":search/open", true],
+  ["desk palette", "Ctrl+f", "command-input", ":search/open", false],
   ["caret", "Ctrl+Alt+a#65", "text", ":alts/create", true],
   ["caret documents", "Ctrl+Alt+a#65", "text", ":alts/create", false],
   ["caret", "Ctrl+Alt+h#72", "text", ":history/open", true],

@@ -64,12 +64,12 @@ const typeOver = (key: string): CommandEntry => ({
 
 const typedCharacters = "§1234567890-=qwertyuiop[]asdfghjkl;'\\`zxcvbnm,./±!@#$%^&*()_+{}:\"|<>?~";
 
-/** These work in the text as well as beside it. Without a caret the browser keeps them for its tabs. */
+/** These work in the text as well as beside it, and do nothing in a title. Without a caret the browser keeps them for its tabs. */
 const kindEntries = (digit: number): readonly CommandEntry[] => [
   {
     ...keys(`Mod+${digit}`),
     event: event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": digit }),
-    "match-fn": (state) => isActive(state, ":editing") && isActive(state, ":open-line"),
+    "match-fn": (state) => isActive(state, ":editing") && isActive(state, ":focused"),
     "hide?": true,
   },
   {

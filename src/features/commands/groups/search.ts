@@ -24,7 +24,8 @@ export const searchEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+f"),
     // It finds the comments of a schedule, too.
-    contexts: [":document"],
+    contexts: [":palette", ":document"],
+    "required-contexts": [":document"],
     event: event(":search/open"),
     descs: ["Search document..."],
     "from-inputs": ["replace-input", "search-input", "command-input"],
