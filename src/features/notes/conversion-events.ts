@@ -15,6 +15,7 @@ import {
   turnIntoNoteOps,
 } from "@model/notes/conversions";
 import { noteById } from "@model/notes/note-ops";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { linkedParagraph } from "@model/outline/outline";
 import { referencesOf } from "./footnotes/citation-events";
 import { briefNotice } from "./state";
@@ -73,6 +74,9 @@ handle(":notes/turn-into", ({ state, text }, request) => {
   });
   const question = `please tell me more about '${subject}'. provide information in full sentences.`;
   const opens = request["open?"] || (delves && state.edit?.["research-mode"]?.["open?"]);
+  const path = childOrder(selection["note-id"]);
+  // Of several lines that have moved away a link is left in the place of the first.
+  const line = orderIds(applyDocumentOperations(state, ops), path)[body.indexOf(ids[0]!)];
   return {
     "dispatch-first": [event(":text-format-menu/close"), event(":selection/clear")],
     "document-ops": ops,
@@ -80,7 +84,7 @@ handle(":notes/turn-into", ({ state, text }, request) => {
       event(":document/update-doc-infos"),
       opens
         ? event(":notes/select", { id: note.id })
-        : event(":notes/set-focus", { id: selection["note-id"], "focus-paragraph-id": ids[0] }),
+        : event(":notes/set-focus", { id: selection["note-id"], "focus-paragraph-id": line }),
       delves && event(":research/next-question", { "note-id": note.id, question }),
     ),
   };

@@ -188,7 +188,8 @@ handle(":notes/set-focus", ({ state }, { id, focus, "focus-paragraph-id": named 
   const find = (line: ParagraphId | null | undefined) =>
     line && body.find((paragraph) => paragraph.id === line);
   // Where the note was left; anywhere else the caret would take the view along.
-  const left = !named && focus !== ":title" && find(lookup(state.edit?.notes?.places, id));
+  const left =
+    !named && focus !== ":title" && focus !== ":content" && find(lookup(state.edit?.notes?.places, id));
   if (left) return mergeEffects(cleared, caretEffects(state, childOrder(id), left.id, { offset: 0 }));
   if (focus === ":title" || focus === ":title-end") {
     const range =
