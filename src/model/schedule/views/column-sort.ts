@@ -1,4 +1,4 @@
-import type { Keyword } from "@model/data";
+import { compareNames, type Keyword } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { scheduleAnalysis } from "../derivation/derive";
@@ -32,6 +32,7 @@ function compareKeys(a: Key, b: Key): number {
   const at = a.findIndex((value, k) => value !== b[k]);
   if (at < 0) return 0;
   const [one, other] = [a[at], b[at]];
+  if (typeof one === "string" && typeof other === "string") return compareNames(one, other);
   return one === undefined || (other !== undefined && one < other) ? -1 : 1;
 }
 

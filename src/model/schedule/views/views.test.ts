@@ -92,6 +92,12 @@ test.each<[string, readonly Partial<Strip>[], readonly Keyword[], string]>([
     [":strip-number"],
     "54231",
   ],
+  [
+    "script days by number, too",
+    ["10", "2", undefined, "1", "Flashback"].map((day) => ({ "script-day": day })),
+    [":script-day"],
+    "34215",
+  ],
   ["2 pages before 10", [540, 108, 7, 8, 9].map((n) => ({ "page-lines": n })), [":pages"], "34521"],
   ["a second click reverses a column, which keeps its rank", [], [":ie", ":time", ":ie"], "13542"],
   ["a third takes it out", [], [":ie", ":ie", ":ie"], "12345"],
