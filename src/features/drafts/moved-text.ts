@@ -77,7 +77,11 @@ handle(":backend/text-moved", ({ state, text }, { topic, name, "paragraph-ids": 
           message: text("drafts/text-now-in", "Your text is in “%1”.", [
             place?.name?.trim() || text("untitled", "Untitled"),
           ]),
-          button: { label: text("share/open", "Open"), event: event(":transition", { topic: way }) },
+          button: {
+            label: text("share/open", "Open"),
+            event: event(":transition", { topic: way }),
+            "ok?": true,
+          },
         }),
       }),
     ],
