@@ -451,6 +451,15 @@ test.each([
   expect(show(path)).toBe(whole);
 });
 
+test("a scene is stashed under the role of a beat that has no title", () => {
+  const beat = { kind: ":outline/beat", role: "Midpoint" } as const;
+  const { run, system } = editor("shot:a|scene:[One]|shot:b", [beat, { "beat-id": id(0) }]);
+  run(stash);
+  expect(orderParagraphs(system.state, [":document", ":stash"])).toMatchObject([
+    { "stash-title": "Midpoint" },
+  ]);
+});
+
 test("undoing what was typed in a stash item that has been closed since opens it", () => {
   const { run, show, system } = editor("shot:a|scene:[One|action:two|shot:]b");
   run(stash);

@@ -14,7 +14,7 @@ import { type SelectedPart, trimmedPart } from "@client/richtext/selected-paragr
 import { setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { fieldTextLength, fieldValue, isSameField } from "@model/document/paragraph-text";
+import { fieldTextLength, fieldValue, isSameField, nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { stashParagraphsOps } from "@model/operations/making/stash";
 import { deletionOf } from "@model/operations/text/text-change";
@@ -44,7 +44,7 @@ export function omittedRefusal(parts: readonly SelectedPart[], text: Text): Effe
 
 const titleOf = (state: State, id: unknown): string | undefined =>
   // Safe: only a paragraph's id finds one.
-  paragraphById(state, id as ParagraphId | undefined)?.title?.t || undefined;
+  nameOfBeat(paragraphById(state, id as ParagraphId | undefined) ?? {}) || undefined;
 
 const sectionTitle = (state: State, { id }: Paragraph) =>
   titleOf(state, paragraphAnalysisField(state, id, ":part-of-beat-id"));

@@ -1,10 +1,10 @@
 import { useApp, useQuery } from "@client/core/views/view";
 import { getIn, type Keyword } from "@model/data";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { useState } from "react";
 import { Icon, type IconId } from "../icons/Icon";
 import { fuzzySearch } from "../lists/fuzzy";
-import { textAt } from "../lists/fuzzy-searches";
 import type { Corner } from "../overlays/position";
 import { useAnswers } from "../use-answers";
 import { MultiPicker, type PickerOptions } from "./MultiPicker";
@@ -78,7 +78,7 @@ function ParagraphSelect(props: ParagraphSelectProps) {
   const all = useAnswers(":paragraph-raw", ids).flatMap((paragraph, index) =>
     // What a source contains is kept as a note, but isn't one to the writer.
     paragraph && !getIn(paragraph, [":source-id"])
-      ? [{ id: ids[index]!, title: textAt(paragraph, ":title") || text("untitled", "Untitled") }]
+      ? [{ id: ids[index]!, title: nameOfBeat(paragraph) || text("untitled", "Untitled") }]
       : [],
   );
   const picked = all.filter(({ id }) => chosen.has(id));

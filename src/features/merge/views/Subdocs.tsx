@@ -5,6 +5,7 @@ import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { type Color, classes } from "@client/ui/styles/colors";
 import { lookup, nameOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import { asRead, type Subdoc, type SubdocId } from "@model/merge/comparison";
 import type { ReactNode } from "react";
 import { subdocAction } from "../flow/review";
@@ -31,7 +32,9 @@ export function SubdocTitle({ id }: { readonly id: SubdocId }) {
   if (id === ":board") return text("board", "Board");
   if (id === ":production") return text("merge/breakdown", "Breakdown and shots");
   if (isAlternates) return `${text("merge/alts-for", "Alts for:")} ${owner?.content?.t.slice(0, 24) ?? ""}`;
-  return owner?.title?.t.trim() || owner?.["stash-title"]?.trim() || <i>{text("untitled", "Untitled")}</i>;
+  return (
+    (owner && nameOfBeat(owner)) || owner?.["stash-title"]?.trim() || <i>{text("untitled", "Untitled")}</i>
+  );
 }
 
 function iconOf(id: SubdocId, owner: Paragraph | undefined): IconId {

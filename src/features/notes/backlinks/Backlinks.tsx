@@ -10,6 +10,7 @@ import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { useAnswers } from "@client/ui/use-answers";
 import { compareNames } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
+import { nameOfBeat } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { useState } from "react";
 import { type NoteKind, noteKind } from "../note-kinds";
@@ -84,7 +85,7 @@ function BacklinkList({ references }: { readonly references: readonly BackRefere
     return [
       {
         item,
-        title: item.title?.t ?? "",
+        title: nameOfBeat(item),
         kind: noteKind(text, item, cards[index], categories),
         paragraphIds,
       },
