@@ -57,8 +57,14 @@ test("without the script each beat heads an empty line, and without beats there 
   expect(lines({ ...draft, "paragraph-order": [action.id] })).toEqual([firstLine]);
 });
 
-test("a footnote still knows the works that it cites", () => {
-  const cited = { "reference/kind": ":zotero", "reference-ids": ["A1"] } as const;
+test("a footnote still knows the works that it cites, and where in them", () => {
+  const cited = {
+    "reference/kind": ":zotero",
+    "reference-ids": ["A1"],
+    prefix: { t: "see" },
+    locator: { t: "12" },
+    suffix: { t: "below" },
+  } as const;
   const paragraphs = holding([scene, action, beat, { ...footnote, ...cited }]);
   const document = assignmentDocument({ ...draft, paragraphs }, { "main-order?": true }, blank);
   expect(orderParagraphs({ document }, [":document", ":footnotes"])).toMatchObject([cited]);

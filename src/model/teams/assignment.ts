@@ -28,7 +28,10 @@ export type HandedOut = {
   readonly "notes?"?: boolean;
 };
 
-const TEXT_FIELDS = ["content", "title", "character", "right-content", "right-character"] as const;
+const TEXT_FIELDS = [
+  ...(["content", "title", "character", "right-content", "right-character"] as const),
+  ...(["prefix", "locator", "suffix"] as const),
+];
 
 const OTHER_FIELDS = [
   ...([
@@ -42,7 +45,17 @@ const OTHER_FIELDS = [
     "dims-printed",
     "paragraph-order",
   ] as const),
-  ...(["beat-id", "key-beat?", "act-name", "sequence", "role", "color", "note-id", "card-id"] as const),
+  ...([
+    "beat-id",
+    "key-beat?",
+    "act-name",
+    "sequence",
+    "role",
+    "color",
+    "note-id",
+    "card-id",
+    "word-target",
+  ] as const),
   ...([
     "note-type",
     "category-id",
