@@ -46,6 +46,8 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
   if (!teamFlags(request, account)["teacher?"]) throw refused("Only teachers can create assignments.");
   const { valid, invalid } = addressesIn(fields);
   const students = valid.filter((email) => email !== account.email);
+  if (students.length === 0 && valid.length > 0)
+    throw refused("This is your own email address. Please enter those of your students.");
   if (students.length === 0) throw refused(":no-valid-emails");
 
   const parts = {

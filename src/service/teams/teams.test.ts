@@ -204,6 +204,8 @@ test("each student of an assignment gets a script of their own, and nobody else'
   ).toBe(422);
   const refusal = await tess.mutate(":projects/create-assignment", { ...request, emails: ["no"] });
   expect(field(refusal.body, "backend.mutations/error")).toBe(":no-valid-emails");
+  const own = await tess.mutate(":projects/create-assignment", { ...request, emails: ["tess@example.com"] });
+  expect(field(own.body, "backend.mutations/error")).toContain("your own email address");
 
   const created = thenOf(await tess.mutate(":projects/create-assignment", request));
   expect(created["invalid-emails"]).toEqual(["no"]);
