@@ -9,29 +9,62 @@ import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
 import { othersTurn } from "@service/in-turns";
 import { type SignedIn, serveAction } from "@service/requests/registry";
-import { fieldsOf, refused } from "@service/requests/request-checks";
+import { fieldsOf, isText, refused } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { grants, pendingInvitations, projectRole } from "@service/sharing/access";
 import { inviteByMail, mayInviteToTeam } from "@service/sharing/invitations";
 import { addressesIn } from "./addresses";
-import { teamFlags } from "./membership";
+import { addressOf, isActive, managedBy, membersOf, teamFlags } from "./membership";
 
-/** Where the same was handed out before, if the account may invite to the copies there. */
-const earlierProject = (request: SignedIn, handedOut: Project["handed-out"]): Project | undefined =>
-  projectsOf(request, request.account.id).find(
-    (project) =>
-      equal(project["handed-out"], handedOut) &&
-      !project["archived?"] &&
-      implies(projectRole(request.store, request.account.id, project.id), "admin"),
-  );
-
-/** A teacher may have duplicated a student's copy; the student's own is the oldest. */
-const copiesFor = ({ store }: SignedIn, project: Project | undefined, email: string): readonly Script[] =>
+const copiesIn = ({ store }: SignedIn, project: Project | undefined): readonly Script[] =>
   store
     .find(":scripts", "project-id", project?.id)
-    .filter((script) => script.info["assigned-to"] === email && !script["deleted-at"])
+    .filter((script) => script.info["assigned-to"] && !script["deleted-at"]);
+
+/** A teacher may have duplicated a student's copy; the student's own is the oldest. */
+const copiesFor = (request: SignedIn, project: Project | undefined, email: string): readonly Script[] =>
+  copiesIn(request, project)
+    .filter((script) => script.info["assigned-to"] === email)
     .sort((a, b) => a["inserted-at"].getTime() - b["inserted-at"].getTime());
+
+/** Only those that the account manages: with others its answer would tell who is in a group together. */
+const classesOf = (request: SignedIn): readonly (readonly string[])[] =>
+  managedBy(request, request.account).teams.map(({ id }) =>
+    membersOf(request, id)
+      .filter((member) => isActive(member) && !member.admin)
+      .map((member) => addressOf(request, member)),
+  );
+
+const holdsMost = (group: readonly string[], emails: readonly string[]): boolean =>
+  emails.length > 0 && 2 * emails.filter((email) => group.includes(email)).length >= emails.length;
+
+/**
+ * Where the same was handed out to these students or their class before, if the account may invite to the copies there.
+ * Another class has a project of its own, since whoever helps in one reads all its copies. Two classes may still have a
+ * student or a helper in common, so most have to be the same.
+ */
+function earlierProject(
+  request: SignedIn,
+  handedOut: Project["handed-out"],
+  students: readonly string[],
+): Project | undefined {
+  const classes = classesOf(request);
+  return projectsOf(request, request.account.id).find((project) => {
+    if (!equal(project["handed-out"], handedOut) || project["archived?"]) return false;
+    if (!implies(projectRole(request.store, request.account.id, project.id), "admin")) return false;
+    const earlier = [
+      ...new Set(
+        copiesIn(request, project)
+          .map(({ info }) => info["assigned-to"])
+          .filter(isText),
+      ),
+    ];
+    return [earlier, students, ...classes].some(
+      (group) => holdsMost(group, earlier) && holdsMost(group, students),
+    );
+  });
+}
 
 /** The student may have come with another address than the one that was typed. */
 const isTakenUp = ({ store }: SignedIn, copy: Script, email: string): boolean =>
@@ -57,7 +90,7 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
   };
   const head = documents.head(draft.id);
   const handedOut = { ...parts, "draft-id": draft.id, "change-id": head["change-id"] };
-  const earlier = earlierProject(request, handedOut);
+  const earlier = earlierProject(request, handedOut, students);
   const waiting = students.filter(
     (email) => !copiesFor(request, earlier, email).some((copy) => isTakenUp(request, copy, email)),
   );

@@ -286,6 +286,33 @@ test("the same assignment again reaches only who lacks it, and changed words are
   expect((await slow.ask([":desk"]))["script-ids"]).toContain(before.get("slow@example.com")?.["id"]);
 });
 
+test("each class has a project of its own, which a late student and a corrected list complete", async () => {
+  const both = "both@example.com"; // attends two classes
+  const classOf = async (name: string) => {
+    const emails = [...[1, 2, 3].map((index) => `${name}-${index}@example.com`), both];
+    const made = await head.mutate(":organization/create-team", { "organization-id": "school", name });
+    const of = { "team-id": thenOf(made)["team-id"] as string };
+    const enter = (...more: string[]) => head.mutate(":team/add-member", { ...of, emails: more });
+    await enter(...emails);
+    return { emails, enter };
+  };
+  const [first, second] = [await classOf("2b"), await classOf("2c")];
+  const { draft } = await newScript(head, { title: "Essay" });
+  const projectFor = async (...emails: string[]) => (await handOut(head, draft, emails))["project-id"];
+  const projects = [await projectFor(...first.emails), await projectFor(...second.emails)];
+  expect(new Set(projects).size).toBe(2);
+
+  await first.enter("2b-late@example.com");
+  await second.enter("2c-late@example.com");
+  expect([await projectFor("2c-late@example.com"), await projectFor("2b-late@example.com")]).toEqual(
+    projects.toReversed(),
+  );
+  expect(await projectFor(...second.emails.slice(1), "corrected@example.com")).toBe(projects[1]);
+  expect([...(await copiesIn(head, projects[0])).keys()].sort()).toEqual(
+    [...first.emails, "2b-late@example.com"].sort(),
+  );
+});
+
 test("whoever manages a class without being in it takes out what a removed teacher has shared", async () => {
   const made = await head.mutate(":organization/create-team", { "organization-id": "school", name: "2a" });
   const of = { "team-id": thenOf(made)["team-id"] as string };
