@@ -62,8 +62,14 @@ export function branchExcerptConfig(state: HoldsDocument, choices: ExcerptChoice
 
 /** The paragraphs that the excerpt is made for. */
 function chosenIds(document: Document, config: ExcerptConfig): Order {
-  const lacksNotes = Boolean(config["excluded-notes"]?.size);
-  const notes = (document.notes ?? []).filter((id) => !lacksNotes || config["note-ids"]?.has(id));
+  const excluded = config["excluded-notes"] ?? setOf();
+  const lacksNotes = excluded.size > 0;
+  // The text of a source is a note that no list shows, so nobody can choose it by itself.
+  const isChosen = (id: ParagraphId) => {
+    const sourceId = lookup(document.paragraphs, id)?.["source-id"];
+    return config["note-ids"]?.has(id) && !(sourceId && excluded.has(sourceId));
+  };
+  const notes = (document.notes ?? []).filter((id) => !lacksNotes || isChosen(id));
   const beatId = config["focus-beat-id"];
   if (beatId) {
     return [...wholeSectionIds({ document }, beatId), ...notes];

@@ -1,8 +1,11 @@
 // What isn't for everybody, against each way on which a script goes to others.
 import { randomUUID } from "node:crypto";
 import { highlightCopy } from "@model/comments/records";
-import { encode } from "@model/data";
+import { encode, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, type Document, type OrderPath } from "@model/document/paragraph";
+import { branchExcerptConfig, type ExcerptChoices } from "@model/merge/excerpt";
+import { notesPath } from "@model/notes/note-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { exported, pagesOfPdf } from "@service/imports/test-files";
 import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
@@ -137,6 +140,45 @@ test.each([
     expect((await ada.mutate(":invitations/create", toCopy)).status).toBe(422);
   },
 );
+
+test("a copy without a source lacks its text", async () => {
+  const { draft } = await newScript(ada);
+  const text = newParagraph(":general", { content: { t: "Secret text" } });
+  const source = newParagraph(":document/note", { title: { t: "Secret source" }, "note-type": ":source" });
+  const content = newParagraph(":document/note", {
+    title: { t: "Secret source" },
+    "note-type": ":source-content",
+    "source-id": source.id,
+  });
+  const note = newParagraph(":document/note", { title: { t: "Shown note" } });
+  const insert = (paragraphs: readonly (typeof note)[], path: OrderPath): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { paragraphs, "after-paragraph-id": null, path },
+  ];
+  ada.send(":editor/opss", {
+    topic: [":drafts", draft],
+    "envelope-id": randomUUID(),
+    "base-id": (await ada.ask([":drafts", draft]))["change-id"],
+    opss: [[insert([source, content, note], notesPath), insert([text], childOrder(content.id))]],
+  });
+  await ada.next(":backend/ack");
+
+  const documentOf = async (client: TestClient, id: string) =>
+    (await client.ask([":drafts", id]))["document"] as Document;
+  const copied = async (choices: ExcerptChoices) => {
+    const excerpt = branchExcerptConfig({ document: await documentOf(ada, draft) }, choices);
+    const fields = { "draft-id": draft, "excerpt-config": excerpt };
+    const copy = String(thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"]);
+    const words = encode(await documentOf(ada, copy)).match(/(Secret|Shown) \w+/g);
+    return [...new Set(words)].sort();
+  };
+  const choices = { "script-content": ":custom", "note-inclusion": ":custom" } as const;
+  expect(await copied({ ...choices, "excluded-notes": setOf([source.id]) })).toEqual(["Shown note"]);
+  expect(await copied({ ...choices, "excluded-notes": setOf([note.id]) })).toEqual([
+    "Secret source",
+    "Secret text",
+  ]);
+});
 
 test.each([
   [{}, ["Shown remark"]],
