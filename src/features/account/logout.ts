@@ -50,7 +50,12 @@ declare module "@client/core/state/state" {
   interface Session {
     readonly "logging-out?"?: boolean;
     /** Where the account was when the service ended its login. */
-    readonly "left-at"?: { readonly "account-id": string; readonly topic: Topic } | null;
+    readonly "left-at"?: {
+      readonly "account-id": string;
+      readonly topic: Topic;
+      /** What that account, and nobody else, had come for. */
+      readonly "auth-intent"?: AppEvent | null;
+    } | null;
   }
 }
 
@@ -108,10 +113,12 @@ export const unsyncedPrompt = (text: Text, then: AppEvent): AppEvent =>
   });
 
 /** Whoever is thrown out in the middle of their work is told so, and finds back to it. */
-const endedOps = ({ topic: left }: State, account: Account | null): readonly PathOperation[] =>
-  account && left && !isGuest(account)
-    ? [setAt([":session", ":left-at"], { "account-id": account.id, topic: left })]
+function endedOps(state: State, account: Account | null): readonly PathOperation[] {
+  const { topic: left, "auth-intent": intent = null } = state;
+  return account && left && !isGuest(account)
+    ? [setAt([":session", ":left-at"], { "account-id": account.id, topic: left, "auth-intent": intent })]
     : [];
+}
 
 const storeWork = (state: State): readonly AppEvent[] => {
   const isUnstored = state.topic && !isOutboxEmpty(state) && !isWipPersisted(state);

@@ -1,5 +1,5 @@
 import type { Account, AccountSettings } from "@client/core/state/account";
-import type { SignupForm } from "@client/core/state/state";
+import type { Session, SignupForm } from "@client/core/state/state";
 import { UNSENT_TEXTS } from "@client/core/storage/local-storage";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
@@ -38,7 +38,7 @@ declare module "@client/core/views/queries" {
     ":session/query-param": (name: string) => string | undefined;
     ":session/logging-out?": () => boolean | undefined;
     /** Set while the login page follows a login that the service has ended. */
-    ":session/left-at": () => object | null | undefined;
+    ":session/left-at": () => Session["left-at"];
     ":session/password-reset": () => PasswordReset | undefined;
     ":welcome": () => Welcome | undefined;
     ":welcome/current-question": () => AskedQuestion | null | undefined;

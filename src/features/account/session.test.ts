@@ -13,6 +13,7 @@ import { question } from "@client/core/views/queries";
 import "@client/sync/connection";
 import { dict, entries, getIn, type Path } from "@model/data";
 import "./csrf";
+import "./intent";
 import "./queries";
 import "./sign-in/login";
 import "./logout";
@@ -128,6 +129,20 @@ test("a second guest draft keeps the token of the first", () => {
     d2: "for d2",
   });
   expect(page.count(":transition")).toBe(2);
+});
+
+test("a login that ends at the welcome keeps the invitation for the account's next one, and for nobody else's", () => {
+  const invitation = event(":invitations/accept", { id: "i1" });
+  const welcomed = (id: string) => {
+    const page = client({ ...signedIn, topic: topic(":welcome"), "auth-intent": invitation });
+    page.dispatch(event(":logout/ended", {}));
+    page.dispatch(event(":logout/forget-records"));
+    expect(page.state["auth-intent"]).toBeFalsy();
+    const account = { ...ann, id, settings: { onboarding: { "completed?": true } } };
+    page.dispatch(event(":login/success", { reply: { account, token: "t2" } }));
+    return page.count(":invitations/accept");
+  };
+  expect([welcomed("a1"), welcomed("b2")]).toEqual([1, 0]);
 });
 
 test("whoever signs in next can't report what the last writer did", () => {

@@ -49,7 +49,7 @@ export function LoginForm({ target = anywhere }: { readonly target?: LoginTarget
   const { dispatch, text, transition } = useApp();
   const form = useQuery(":login-form") ?? {};
   const leadsOn = useQuery(":continue-at");
-  const hasEnded = useQuery(":session/left-at");
+  const leftAt = useQuery(":session/left-at");
   const isDesktop = useQuery(":system/desktop?");
   const isRequested = useQuery(":signin-requested?");
   const errorId = form.error && "login-error";
@@ -59,9 +59,14 @@ export function LoginForm({ target = anywhere }: { readonly target?: LoginTarget
       {leadsOn && (
         <Note kind="info">{text("session/will-redirect", "We will redirect you after login")}</Note>
       )}
-      {hasEnded && (
+      {leftAt && (
         <Note kind="info">
-          {text("session/ended", "You have been signed out. Sign in to go on where you were.")}
+          {leftAt.topic[0] === ":welcome"
+            ? text(
+                "session/ended-at-welcome",
+                "You have been signed out. If you have just confirmed your address on another device, choose a password there, then sign in here.",
+              )
+            : text("session/ended", "You have been signed out. Sign in to go on where you were.")}
         </Note>
       )}
       {form.error && (

@@ -121,10 +121,18 @@ handle(":login/success", ({ state }, { reply, "next-topic": next, ...target }) =
   if (!reply?.account || !reply.token) return { "dispatch-after": [event(":login/fail", {})] };
   const home = isOnboarded(reply.account) || isGuest(reply.account) ? topic(":desk") : topic(":welcome");
   const left = state.session?.["left-at"];
-  const lastPlace = left?.["account-id"] === reply.account.id ? left.topic : undefined;
-  const effects = loginSuccessEffects(state, { ...reply, ...target, topic: next ?? lastPlace ?? home });
+  const own = left?.["account-id"] === reply.account.id ? left : undefined;
+  const intent = state["auth-intent"] ?? own?.["auth-intent"];
+  const effects = loginSuccessEffects(
+    { ...state, "auth-intent": intent },
+    { ...reply, ...target, topic: next ?? own?.topic ?? home },
+  );
   return {
     ...effects,
+    "dispatch-after": [
+      ...(intent ? [event(":set-auth-intent", { event: intent })] : []),
+      ...(effects["dispatch-after"] ?? []),
+    ],
     "apply-ops": [
       ...(effects["apply-ops"] ?? []),
       ...forgetCredentials,
