@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Document } from "@model/document/paragraph";
-import { newScript, signedUp, TestClient, testService } from "@service/test-client";
+import { field, newScript, signedUp, TestClient, testService } from "@service/test-client";
 import { expect, onTestFinished, test } from "vitest";
 
 async function start(settings: Parameters<typeof testService>[0]) {
@@ -27,19 +27,30 @@ test("a flood of reports stays within its room and never pushes out a signed-in 
   await visitor.post("/wips", { wips: [large("ended login")] });
   for (let k = 0; k < 5; k++) await visitor.post("/debug/error", { text: large("error") });
   expect(kept()).toEqual(["Ada's state", "Ada's work", "ended login", "error", "error"]);
-  for (let k = 0; k < 5; k++) await visitor.post("/wips", { wips: [large("flood")] });
+  const unconfirmed = new TestClient(service.url);
+  await unconfirmed.hello();
+  const { body } = await unconfirmed.post("/signup", { email: "made-up@example.com" });
+  unconfirmed.authToken = field(body, "token") as string;
+  for (const client of [visitor, unconfirmed])
+    for (let k = 0; k < 5; k++) await client.post("/wips", { wips: [large("flood")] });
   expect(kept()).toEqual(["Ada's state", "Ada's work", "flood", "flood", "flood"]);
 });
 
-test("signed-in writers are refused when their share or the room is used up, and nothing kept goes", async () => {
+test("signed-in writers are refused beyond their share of what others have left, and nothing kept goes", async () => {
   const { service } = await start({ maxKeptReportBytes: 1_000_000 });
   const statuses = [];
-  for (const name of ["Ada", "Bea", "Cleo", "Dan", "Eve"]) {
+  for (const [name, size] of [
+    ["Ada", 240_000],
+    ["Bea", 180_000],
+    ["Cleo", 140_000],
+    ["Dan", 140_000],
+    ["Eve", 1],
+  ] as const) {
     const writer = await signedUp(service, name);
     for (const address of ["/wips", "/debug/state"])
-      statuses.push((await writer.post(address, { wips: ["x".repeat(240_000)] })).status);
+      statuses.push((await writer.post(address, { wips: ["x".repeat(size)] })).status);
   }
-  expect(statuses).toEqual([200, 507, 200, 507, 200, 507, 200, 507, 507, 507]);
+  expect(statuses).toEqual([200, 507, 200, 507, 200, 507, 507, 507, 200, 507]);
   expect(readdirSync(join(service.dataDir, "reports"))).toHaveLength(4);
 });
 

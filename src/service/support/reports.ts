@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, dict, encode, entries, isMap, isRecord } from "@model/data";
+import { isConfirmed } from "@service/accounts/unconfirmed";
 import { encodeInTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import { hourlyLimit } from "@service/requests/limits";
@@ -53,11 +54,11 @@ export function withoutSecrets(value: unknown): unknown {
 const EXPENDABLE = ".expendable.json";
 const MOST_EXPENDABLE = 1000;
 
-/** The oldest go first, and work last: it may be that of a writer whose login had ended. */
+/** The oldest go first, and last what somebody may miss: the work of an ended login, or a question to support. */
 function makeRoom(folder: string, mostBytes: number): void {
-  const isWork = (name: string) => Number(name.includes(" wip "));
+  const isMissed = (name: string) => Number(/ (wip|request) /.test(name));
   const names = readdirSync(folder).filter((name) => name.endsWith(EXPENDABLE));
-  names.sort((a, b) => isWork(b) - isWork(a) || (a < b ? 1 : -1));
+  names.sort((a, b) => isMissed(b) - isMissed(a) || (a < b ? 1 : -1));
   let bytes = 0;
   for (const [rank, name] of names.entries()) {
     const { size } = statSync(join(folder, name));
@@ -68,7 +69,7 @@ function makeRoom(folder: string, mostBytes: number): void {
 
 /** Small ones count as this much, which limits their number too. */
 const LEAST_BYTES = 64_000;
-/** Of the room for lasting reports, so that no single account takes it from all others. */
+/** Of the lasting room that the others have left, so that a few accounts never take all of it. */
 const ACCOUNT_SHARE = 1 / 4;
 
 function hasLastingRoom(folder: string, account: string, bytes: number, mostBytes: number): boolean {
@@ -80,7 +81,7 @@ function hasLastingRoom(folder: string, account: string, bytes: number, mostByte
     all += size;
     if (name.endsWith(` ${account}.json`)) own += size;
   }
-  return all <= mostBytes && own <= ACCOUNT_SHARE * mostBytes;
+  return own <= ACCOUNT_SHARE * (mostBytes - (all - own));
 }
 
 type Kind = "fork" | "wip" | "state" | "error" | "request" | "farewell";
@@ -88,8 +89,8 @@ type Report = Fields & { readonly account: string | null };
 
 /**
  * Keeps what a client handed over, as a file that support can give back to the writer. What may hold the words
- * of somebody who was signed in stays for good, or is not taken when their room is full: then there is no file.
- * The rest shares a room of its own, where the new pushes out the old.
+ * of somebody who was signed in, with a confirmed address, stays for good, or is not taken when their room is
+ * full: then there is no file. The rest shares a room of its own, where the new pushes out the old.
  */
 export function tryToKeepReport(service: Service, kind: Kind, content: Report): string | undefined {
   const owner = kind === "error" ? null : content.account;
@@ -97,11 +98,14 @@ export function tryToKeepReport(service: Service, kind: Kind, content: Report): 
 }
 
 function tryToKeep(
-  { settings }: Service,
+  { settings, store }: Service,
   kind: Kind,
-  owner: string | null,
+  accountId: string | null,
   content: Buffer,
 ): string | undefined {
+  const account = store.get(":accounts", accountId ?? undefined);
+  // Anybody can sign up with made-up addresses, as often as they like.
+  const owner = account && isConfirmed(account) ? account.id : null;
   const folder = join(settings.dataDir, "reports");
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   if (owner && !hasLastingRoom(folder, owner, content.length, settings.maxKeptReportBytes)) {
