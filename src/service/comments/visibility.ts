@@ -56,7 +56,10 @@ export function commentReader({ store, documents }: Service, accountId: string, 
     if (isWithheld(store, root)) return false;
     if (!readable.includes(draft.id) || !sources.includes(root["draft-id"])) return false;
     if (root["draft-id"] === draft.id) return true;
-    return !isChat(root) && (readable.includes(root["draft-id"]) || isAboutThisText(root));
+    if (isChat(root)) return false;
+    // A private copy may be shared later, without a word about the main draft's comments.
+    const isForAll = draft.info["include-comments?"] !== ":members";
+    return readable.includes(root["draft-id"]) || (isForAll && isAboutThisText(root));
   }
 
   const isMeantForReader = (root: StoredComment) =>

@@ -113,7 +113,7 @@ serveAction(":drafts/fork", async (request, params, found) => {
       isTracking: fields["track?"] === true,
       "published?": fields["keep-collaborators?"] === true,
       info: {
-        "include-comments?": fields["include-comments?"] === true,
+        "include-comments?": [true, ":members"].find((each) => each === fields["include-comments?"]) ?? false,
         "keep-history?": excerpt?.["keep-history?"] ?? true,
       },
     });

@@ -108,6 +108,19 @@ test("a remark that has stayed in a merged copy isn't counted as open", async ()
   expect((await ada.ask([":scripts", of.script]))["comments-count"]).toBe(2);
 });
 
+test("a private copy that is shared later shows the main draft's remarks to its members alone", async () => {
+  const { draft } = await written();
+  const fields = { "draft-id": draft, "include-comments?": ":members" };
+  const copy = String(thenOf(await ada.mutate(":drafts/fork", fields))["copy-id"]);
+  const dan = await signedUp(service, "Dan");
+  for (const client of [bea, dan]) await share(ada, client, { "draft-id": copy });
+  const read = [ada, bea, dan].map(async (client) => {
+    const { body } = await client.query(":comments/for-draft", { "draft-id": copy });
+    return [...(encode(body).match(/(Shown|Secret) remark/g) ?? [])].sort();
+  });
+  expect(await Promise.all(read)).toEqual([["Secret remark", "Shown remark"], ["Shown remark"], []]);
+});
+
 test.each<[string, object, object, readonly string[]]>([
   ["script", { "script?": false }, {}, []],
   ["script", { "script?": false }, { "outline?": true }, ["Shown card"]],

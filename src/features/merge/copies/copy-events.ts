@@ -29,7 +29,8 @@ declare module "@features/snapshots/taking/taking" {
     readonly step?: ":script" | ":collab";
     readonly description?: string;
     readonly "no-change-marks?"?: boolean;
-    readonly "include-comments?"?: boolean;
+    /** Of the main draft. They go to all who get the copy, or only to those who have the main draft, too. */
+    readonly "include-comments?"?: boolean | ":members";
     readonly "custom-collaborators?"?: boolean;
     readonly invitees?: ValueSet<PersonEntry>;
     readonly role?: Role;
@@ -46,9 +47,8 @@ type ForkRequest = Partial<OfSnapshot> & {
   readonly invitees: readonly PersonEntry[];
   readonly "welcome-notes"?: string;
   readonly "excerpt-config": ExcerptConfig | null;
-} & Readonly<
-    Record<"board-open?" | "include-comments?" | "revoke-self?" | "keep-collaborators?" | "track?", boolean>
-  >;
+  readonly "include-comments?": boolean | ":members";
+} & Readonly<Record<"board-open?" | "revoke-self?" | "keep-collaborators?" | "track?", boolean>>;
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
@@ -99,7 +99,8 @@ handle(":drafts/close-alt-draft-modal", ({ state, text }) => {
 
 handle(":drafts/private-copy", ({ state, text }, { "draft-id": id, "force?": isSure }) => {
   const of = { "draft-id": id };
-  if (isSure || isSeen(state, COPY_ADVICE)) return privateCopy(state, id, {});
+  if (isSure || isSeen(state, COPY_ADVICE))
+    return privateCopy(state, id, { "include-comments?": ":members" });
   const prompt = event(":ui.prompt/open", {
     message: text("branch-copy/info-title", "You are creating a Branch Copy."),
     "info-kind": ":warn",
@@ -187,7 +188,7 @@ function forkRequest(state: State, form: BranchCopyForm): ForkRequest {
     "welcome-notes": (invitees.length > 0 && form["welcome-notes"]?.trim()) || undefined,
     "excerpt-config": branchExcerptConfig(state, choices),
     "board-open?": isUiToggled(state, ":outline/board?"),
-    "include-comments?": Boolean(form["include-comments?"]),
+    "include-comments?": form["include-comments?"] ?? false,
     "revoke-self?": isCustom && Boolean(form["revoke-self?"]),
     "keep-collaborators?": !isCustom,
     "track?": !form["no-change-marks?"],
