@@ -12,7 +12,8 @@ import { anchorOf } from "./visibility";
 
 /**
  * The threads of a merged copy become the main draft's, on the words where they last stood, if all who have that could
- * read them. Its chats stay, and the threads of a review until that is concluded and passes them on itself.
+ * read them. Where a single account could, those that it began come along for it alone, and the others stay. So do the
+ * chats, and the threads of a review until that is concluded and passes them on itself.
  */
 export function passComments(
   service: Service,
@@ -25,10 +26,12 @@ export function passComments(
 ): void {
   const { store } = service;
   const readers = readersOf(store, main);
-  if (!readers.every((id) => roleInDraft(store, id, copy.id))) return;
+  const isForAll = readers.every((id) => roleInDraft(store, id, copy.id));
+  const [only, ...others] = readersOf(store, copy);
+  if (!isForAll && (!only || others.length > 0 || !readers.includes(only))) return;
   for (const root of store.find(":comments", "draft-id", copy.id)) {
     if (root["reply-to"] || root["deleted-at"] || isChat(root)) continue;
-    if (!concerns(root)) continue;
+    if (!concerns(root) || !(isForAll || root["account-id"] === only)) continue;
     const anchor = anchorOf(store, main.id, root) ?? anchorOf(store, copy.id, root);
     if (isWithheld(store, root)) {
       // Until then the main draft's edits carry it along.
@@ -39,6 +42,8 @@ export function passComments(
     const moved = {
       ...root,
       "draft-id": main.id,
+      // Hidden now or before, others don't learn that it is there.
+      ...(!isForAll && ({ visibility: ":private", "hidden-at": undefined } as const)),
       ...(resolves && isOpenRoot(root) && { "resolved-at": new Date() }),
     };
     addAnchors(service, moved);

@@ -65,9 +65,14 @@ type Written = Awaited<ReturnType<typeof written>>;
 const pdf = async (draft: string, params: object) =>
   (await pagesOfPdf(await exported(ada, draft, { format: ":pdf", ...params }))).join(" ");
 
-async function mergedCopy({ draft, line }: Written, fields: object): Promise<string> {
+async function mergedCopy(
+  { draft, line }: Written,
+  fields: object,
+  meanwhile?: (copy: string) => Promise<void>,
+): Promise<string> {
   const copy = String(thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft, ...fields }))["copy-id"]);
   await comment(copy, line, "Remark in the copy");
+  await meanwhile?.(copy);
   const headOf = async (id: string) => (await ada.ask([":drafts", id]))["change-id"];
   ada.send(":merge/run", {
     topic: [":drafts", draft],
@@ -102,10 +107,22 @@ test.each<[string, (of: Written) => Promise<string>, readonly string[]]>([
   expect([...new Set(words)].sort()).toEqual(known);
 });
 
-test("a remark that has stayed in a merged copy isn't counted as open", async () => {
+test.each([
+  ["a private copy its maker alone", undefined, { Ada: true, Bea: false, Cat: false }],
+  ["a copy that Cat has, too, nobody", "Cat", { Ada: false, Bea: false, Cat: false }],
+])("after the merge of %s reads the remark in the main draft", async (_, reader, known) => {
   const of = await written();
-  await mergedCopy(of, {});
-  expect((await ada.ask([":scripts", of.script]))["comments-count"]).toBe(2);
+  const cat = await signedUp(service, `Cat${randomUUID().slice(0, 8)}`);
+  await share(ada, cat, { "script-id": of.script });
+  await mergedCopy(of, {}, async (copy) => {
+    if (reader) await share(ada, cat, { "draft-id": copy });
+  });
+  for (const [name, client] of Object.entries({ Ada: ada, Bea: bea, Cat: cat })) {
+    const read = encode((await client.query(":comments/for-draft", { "draft-id": of.draft })).body);
+    expect([name, read.includes("Remark in the copy")]).toEqual([name, known[name as keyof typeof known]]);
+  }
+  // One that has stayed in the merged copy isn't counted as open.
+  expect((await ada.ask([":scripts", of.script]))["comments-count"]).toBe(known.Ada ? 3 : 2);
 });
 
 test("a private copy that is shared later shows the main draft's remarks to its members alone", async () => {

@@ -114,7 +114,7 @@ export function Confirmation({ review }: { readonly review: Review }) {
         <p className="muted f7">
           {text(
             "merge/comments-stay",
-            "The comments stay in the branch copy, since not everybody who has the main draft could see them.",
+            "The comments stay in the branch copy, since not everybody who has the main draft could see them. If only you have the copy, your own come along, and only you see them.",
           )}
         </p>
       )}
