@@ -1,4 +1,5 @@
-import { findStatus, type Statuses } from "@model/statuses/statuses";
+import { dict } from "@model/data";
+import { findStatus, type Statuses, statusList } from "@model/statuses/statuses";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -75,6 +76,22 @@ test("a script's status is checked, and its history outlives a removed step", as
     { message: "Go", "step-entry": { color: ":yellow" } },
   ]);
   expect((await eve.query(":scripts/status-history", script)).status).toBe(404);
+});
+
+test("a new project has the statuses of its first script, and no later one changes them", async () => {
+  const moved = async (label: string, id: string, project: string) => {
+    const { script } = await newScript(ada);
+    const renamed = { status: id, label, color: ":green" };
+    const statuses = { beat: dict([[id, renamed]]), "beat-order": [id] };
+    await ada.mutate(":scripts/update", { "script-id": script, "info-changes": { statuses } });
+    await ada.mutate(":scripts/move-to-project", { "script-id": script, "project-id": project });
+    const entries = await ada.ask([":scripts", script], [":desk/state", ":statuses", ":projects", project]);
+    return statusList(entries as Statuses, ":beat").map((status) => status.label);
+  };
+  const { body } = await ada.mutate(":projects/create", { name: "Breakdown" });
+  const project = field(field(body, "then-params"), "project-id") as string;
+  expect(await moved("Shot", ":done", project)).toEqual(["Shot"]);
+  expect(await moved("Filmed", ":done", project)).toEqual(["Shot"]);
 });
 
 test("a script's info takes no statuses that couldn't be drawn", async () => {
