@@ -62,7 +62,9 @@ type Steps = (window: TestWindow) => readonly AppEvent[];
 const toTideHouse: Steps = () => [write({ title: "Tide house" }, { title: "Tide" })];
 const toFilm: Steps = () => [write({ subtitle: "A film" }, { subtitle: "A play" })];
 const toLowTide: Steps = () => [write({ title: "Low Tide" }, { title: "Tide" })];
-const ask: Steps = () => [event(":scripts/start-rename", ofScript()), setName("Low Tide")];
+const toSaltMarsh: Steps = () => [write({ title: "Salt Marsh" }, { title: "Tide" })];
+const askFor = (name: string) => () => [event(":scripts/start-rename", ofScript()), setName(name)];
+const ask: Steps = askFor("Low Tide");
 const confirm: Steps = (window) => [answer(window)];
 const assignAda: Steps = () => [openStatus(), assign(adaId!)];
 const confirmStatus: Steps = () => [setStatus];
@@ -82,6 +84,15 @@ test.each<[string, string, Steps, Steps, Steps, Path, object]>([
     { title: "Low Tide", subtitle: "A film" },
   ],
   ["a script's name", "the same", ask, toTideHouse, confirm, [], { title: "Low Tide house" }],
+  [
+    "a script's new name",
+    "the same",
+    askFor("Harbour"),
+    toSaltMarsh,
+    confirm,
+    [],
+    { title: "Salt Marsh Harbour" },
+  ],
   ["a script's name", "another", ask, toFilm, confirm, [], { title: "Low Tide", subtitle: "A film" }],
   [
     "a script's status",
