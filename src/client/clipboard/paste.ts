@@ -11,7 +11,7 @@ import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { partedAgain } from "@client/editing/paragraphs/parting";
 import { hasColumns, isJoinable, isPlannedScene } from "@client/editing/paragraphs/remove-events";
-import { replacing, runsBeside } from "@client/selection/replaced-lines";
+import { replacing, runsBeside, withTitle } from "@client/selection/replaced-lines";
 import { caretAfterEdit } from "@client/selection/span";
 import { alternatesOps } from "@model/alternates/alternates";
 import { equal, getIn, type Keyword } from "@model/data";
@@ -210,13 +210,17 @@ function intoField(
   const isText = isJoinable(target) && isSameField(field, ":content");
   // An empty line up to which was cut or copied is the last one itself.
   const isLast = size === 0 && all.length > 1 && recorded?.at(-1)?.id === id && !all.at(-1)?.content?.t;
-  const paragraphs = isLast ? all.slice(0, -1) : all;
+  const given = isLast ? all.slice(0, -1) : all;
+  const isTitle = target.kind === ":title" && start === 0 && end === size && !isMove;
+  const paragraphs = isTitle ? withTitle(given, target) : given;
   // A line that was cut may bring the card along.
   const hasCard = paragraphs.some((each) => each["beat-id"] === target["beat-id"]);
   const [first] = paragraphs;
   const isScene = first && reachOf(first.kind) >= SCENE_REACH && !first["beat-id"];
   // A planned scene gives its place to a heading without a card. Anything else comes below it, or back above it.
-  const isPlanned = size === 0 && isPlannedScene(target) && !hasCard && !isScene && !isLast;
+  const isPlanned =
+    (size === 0 && isPlannedScene(target) && !hasCard && !isScene && !isLast) ||
+    (isTitle && first?.kind !== ":title");
   const isReplaced = isText && start === 0 && end === size && !target.alts?.length && !isLast && !isPlanned;
   const split =
     isText && start > 0 && end < size
@@ -397,7 +401,9 @@ handle(":paste", (context, paste) => {
 handle(":clipboard/end-step", ({ state }) => ({ "apply-ops": endStepOps(state) }));
 
 handle(":clipboard/take-kind", ({ state }, { "paragraph-id": id, "order-path": path, kind }) =>
-  kindsOffered(state, path).has(kind) && isJoinable({ id, kind })
+  kindsOffered(state, path).has(kind) &&
+  isJoinable({ id, kind }) &&
+  paragraphById(state, id)?.kind !== ":title"
     ? {
         "dispatch-after": [
           event(":paragraphs/set-kind", { "paragraph-id": id, kind, "focus-offset": ":end" }),

@@ -635,6 +635,35 @@ test.each<readonly [string, Kinds, readonly string[], readonly string[], readonl
   expect(seen(lines())).toBe(seen(paragraphs));
 });
 
+const story = ["Gulls", "Rain.", "Wind."];
+test.each([
+  ["a heading on top is the title", "", "# Gulls\n\nRain.\n\nWind.", story],
+  ["other text comes below the title line", "", "Rain.\n\nWind.", ["", "Rain.", "Wind."]],
+  ["a corrected title is still one", "Guls", "# Gulls\n\nRain.\n\nWind.", story],
+  ["so is one without a sign", "Gulls", "Gulls\n\nRain.\n\nWind.", story],
+])("where a text is pasted over a document's title, %s", (_, title, text, expected) => {
+  const kinds = { ...plumetta, line: ":title" } as const;
+  const inField = editor(kinds, [`-${title}`, "End."]);
+  const selection = { offset: 0, length: title.length };
+  const place = { "paragraph-id": "p0" as ParagraphId, "order-path": mainOrder, selection };
+  inField.system.dispatch(event(":paste", { text, ...place }));
+  const overAll = editor(kinds, [`-${title}`, "End."]);
+  overAll.select(0, 1, "End.".length);
+  if (title) overAll.pasteOver(text);
+  for (const { lines } of title ? [inField, overAll] : [inField]) {
+    const found = lines().filter(({ content }) => content?.t !== "End.");
+    expect(found.map(({ content }) => content?.t)).toEqual(expected);
+    expect(found.map(({ kind }) => kind)).toEqual([":title", ":general", ":general"]);
+  }
+});
+
+test("a title stays one when it gets words that were copied from a text", () => {
+  const { system, lines } = editor({ ...plumetta, line: ":title" }, ["-Gulls", "End."]);
+  const place = { "paragraph-id": "p0" as ParagraphId, "order-path": mainOrder };
+  system.dispatch(event(":clipboard/take-kind", { ...place, kind: ":general" }));
+  expect(lines()[0]!.kind).toBe(":title");
+});
+
 test("what a co-writer types meanwhile stays in its line, which was corrected and moved", () => {
   const { system, select, pasteOver, lines } = editor(kestrane, [
     "^INT. HALL",

@@ -58,6 +58,14 @@ function isCorrected(line: Paragraph, old: Paragraph): boolean {
   return isHeading(line) === isHeading(old) && same.length >= Math.max(words.length, others.length) / 2;
 }
 
+/** What comes in the place of a document's title becomes that if it reads like one: no menu makes a title line again. */
+export function withTitle(lines: readonly Paragraph[], old: Paragraph | undefined): readonly Paragraph[] {
+  const [first, ...more] = lines;
+  if (old?.kind !== ":title" || !first || first["beat-id"] || !isJoinable(first)) return lines;
+  const isTitle = first.kind === ":heading-1" || more.length === 0 || isCorrected(first, old);
+  return isTitle ? [{ ...first, kind: ":title" }, ...more] : lines;
+}
+
 /** The headings that nothing tells, by the known one above them. Those that are known stand under null. */
 function untoldHeadings(
   lines: readonly Paragraph[],
@@ -163,9 +171,10 @@ export function replacing(
   state: State,
   place: Place,
   removed: readonly Paragraph[],
-  inserted: readonly Paragraph[],
+  given: readonly Paragraph[],
   isTyped: boolean,
 ) {
+  const inserted = withTitle(given, removed[0]);
   // Those that were cut bring what belongs to them. From another window they come under new ids.
   const { paragraphs = [], "back-as": back = [] } = state.edit?.clipboard ?? {};
   const cut = new Set([...paragraphs.map(({ id }) => id), ...back]);
