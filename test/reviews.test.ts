@@ -128,7 +128,7 @@ test("a co-writer who was away finds a mail about their mention, and the bell le
   ada.client.close();
   await expect
     .poll(() => mailsTo(product.dataDir, "bob@example.com").slice(1), patient)
-    .toEqual([expect.stringContaining('Ada mentioned you on a comment "@Bob your turn"')]);
+    .toEqual([expect.stringContaining('Ada mentioned you in a comment "@Bob your turn"')]);
 
   await page.reload();
   await bell(page).click(patient);

@@ -118,7 +118,7 @@ test("a writer changes name, address and password, turns on codes and signs in w
   await answerPrompt(page, { "Old password": "Ada-secret", "New password": "a new secret" });
   await sees(page, "Password saved");
 
-  await button(page, "Setup now").click();
+  await button(page, "Set up now").click();
   await page.getByRole("button", { name: /^I confirm/ }).click();
   const app = authenticatorOf((await page.getByAltText("OTP QR Code").getAttribute("src"))?.split(" ")[1]);
   await page.keyboard.type(app.code(7));
@@ -170,7 +170,7 @@ test("a teacher adds two students and hands them an assignment", async () => {
   await button(page, "Add students").click();
   await sees(
     page,
-    "Students added. But the following emails were found invalid: nonsense. And the following emails are already part of the classroom: tess@example.com",
+    "Students added. These addresses aren't valid: nonsense. And the following emails are already part of the classroom: tess@example.com",
   );
   expect(await page.getByLabel("Enter email").inputValue()).toBe(typed);
   await sees(page, "Students: 2/20");

@@ -251,7 +251,7 @@ export const resetNotice = ({ text }: Pick<HandlerContext, "text">, draftId: unk
     kind: ":error",
     message: text(
       "drafts/reset-wip",
-      "We had to reset local changes. If data needs to be recovered, contact support with reference ID: %1",
+      "Some changes on this device could not be added to the draft. If you miss any, contact support with this reference: %1",
       [draftId],
     ),
   });

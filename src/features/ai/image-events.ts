@@ -79,7 +79,7 @@ handle(":ai.image-gen/for-card", ({ state, text }, card) => {
   const prompt = event(":ui.prompt/open", {
     message: text(
       "ai.image-gen/confirm-empty",
-      "Current card has empty description. Generate anyway? Results may not be optimal.",
+      "This card has no description. Generate anyway? Results may not be optimal.",
     ),
     then: confirmed,
     "cancel-event": event(":main-modal/open", { component: ":card-images", info, "shadow?": true }),

@@ -26,10 +26,7 @@ export function QuickIntro() {
                   ? text("reviews/intro-card", "Open a card and click its comment icon ")
                   : text("reviews/intro-select", "Select text ")}
               </b>
-              {text(
-                "reviews/intro-comment",
-                "to leave a comment – it won't be published to the owner of the script yet",
-              )}
+              {text("reviews/intro-comment", "to leave a comment – nobody else sees it yet")}
             </p>
           </li>
           <li>
@@ -50,7 +47,7 @@ export function QuickIntro() {
               <b>{text("reviews/intro-click", "click the icon in the upper-right corner")}</b>
               {text(
                 "reviews/intro-conclude",
-                " and conclude your review – now your comments will be published to the owner of the script",
+                " and conclude your review – now your comments will be published to all who can read the script",
               )}
             </p>
           </li>

@@ -115,7 +115,7 @@ function TermsNote() {
     <p className="ph3 pb2 f8 muted">
       {text(
         "reviews/terms",
-        "By continuing you acknowledge that we will collect and forward your review comments to the owner of this script",
+        "By continuing you acknowledge that we will collect and forward your review comments to all who can read this script",
       )}
       {hasLegalPages && (
         <>

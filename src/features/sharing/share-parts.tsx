@@ -119,7 +119,10 @@ type RevokeProps = { readonly id: string; readonly label: string; readonly of: s
 export function RevokeMenu({ id, label, of }: RevokeProps) {
   const { text } = useApp();
   if (usePending([":invitations/revoke", id])) return <SmallSpinner />;
-  const info = text("share/revoke-info", "It lets nobody in any more. Who has come in by it keeps access.");
+  const info = text(
+    "share/revoke-info",
+    "Nobody can join with it any more. Those who already did keep their access.",
+  );
   const revoke = askFirst(text, event(":invitations/revoke", { id }), info);
   return (
     <MenuButton

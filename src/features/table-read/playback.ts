@@ -194,11 +194,11 @@ function waitFor({ state, newId, text }: HandlerContext, paragraph: Paragraph): 
   return {
     "audio-player": [[":pause"]],
     "apply-ops": [
-      ...loading(text("table-read/loading-audios", "Loading audios...")),
+      ...loading(text("table-read/loading-audios", "Loading audio...")),
       ...changes({ "wait-id": waitId }),
     ],
     "dispatch-after": [
-      ...(isComing || read["on?"] ? [] : [toast(text("table-read/loading-audios", "Loading audios..."))]),
+      ...(isComing || read["on?"] ? [] : [toast(text("table-read/loading-audios", "Loading audio..."))]),
       event(":table-read/fill-buffer"),
     ],
     dispatch: [

@@ -202,7 +202,7 @@ function startRead({ state, text }: HandlerContext, start: Start): Effects | und
   return {
     "dispatch-first": [event(":table-read/tell-language")],
     "apply-ops": [
-      ...loading(text("table-read/loading-audios", "Loading audios...")),
+      ...loading(text("table-read/loading-audios", "Loading audio...")),
       ...changes({
         "preparing-id": null,
         "read-id": id,

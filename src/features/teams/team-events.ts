@@ -103,9 +103,7 @@ function membersAddedMessage(text: Text, added: MembersAdded): string {
     valid.length === 0 ? nobody : who,
     valid.length > 1 ? "s" : "",
     added["over-capacity?"] ? text("team/over-capacity", " The %1 is over capacity.", [group]) : "",
-    invalid.length > 0
-      ? text("team/invalid", " But the following emails were found invalid: %1", [invalid.join(", ")])
-      : "",
+    invalid.length > 0 ? text("team/invalid", " These addresses aren't valid: %1", [invalid.join(", ")]) : "",
     known.length > 0 ? alreadyThere : "",
   ]);
 }

@@ -125,7 +125,7 @@ const table: { readonly [Id in IssueId]: readonly [message: string, ...fixes: re
   ],
   ":parenthetical-not-in-parens": [
     "The parenthetical is not enclosed in ().",
-    ["add-parens", "Wrap in parenthesis", wrapInParentheses],
+    ["add-parens", "Put in parentheses", wrapInParentheses],
   ],
   // They are planned: without its heading no beat has a place on the board.
   ":empty-beat-scenes": ["%1 empty scene(s)"],

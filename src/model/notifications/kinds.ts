@@ -33,7 +33,7 @@ export const notificationKindIndex = {
   "invitation-received": { ...toDesk, category: ":collab", "setting-label": "New Invitation" },
   "collab-joined": { ...ofCollaborator, target: ":draft-id", "setting-label": "New Collaborator" },
   "collab-revoked": { ...ofCollaborator, target: ":account-id", "setting-label": "Access revoked" },
-  "draft-published": { ...ofDraft, "setting-label": "Draft made public" },
+  "draft-published": { ...ofDraft, "setting-label": "Draft shown to collaborators" },
   "draft-status-changed": { ...ofDraft, "setting-label": "Draft status changed" },
   "draft-beat-assigned": { ...ofDraft, "setting-label": "Beat assigned" },
   "script-unarchived": { ...toDesk, category: ":scripts", "setting-label": "Script unarchived" },

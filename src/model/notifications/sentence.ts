@@ -41,7 +41,7 @@ function messageOf({ kind, info }: NotificationAction, text: Text): Message {
         ? located("comment-reply", '**%1** replied "*%2*" to a comment on', name, excerpt)
         : located(kind, '**%1** commented "*%2*" on', name, excerpt);
     case "comment-mention":
-      return located(kind, '**%1** mentioned you on a comment "*%2*" on', name, excerpt);
+      return located(kind, '**%1** mentioned you in a comment "*%2*" on', name, excerpt);
     case "comment-reaction":
       return isCopy
         ? [
@@ -55,11 +55,11 @@ function messageOf({ kind, info }: NotificationAction, text: Text): Message {
     case "collab-joined":
       return located(kind, isCopy ? "**%1** joined the draft" : "**%1** joined", name);
     case "collab-revoked":
-      return located(kind, "**%1** revoked your access from", name);
+      return located(kind, "**%1** revoked your access to", name);
     case "draft-published":
       return info["for-chosen?"]
         ? ["draft-shared", "**%1** shared **%2** (**%3**) with you", [name, draft, script]]
-        : [kind, "**%1** (**%2**) is now public", [draft, script]];
+        : [kind, "**%1** (**%2**) is now visible to all collaborators", [draft, script]];
     case "draft-status-changed": {
       const status = named(info["status-label"], "notifications/no-status", "No status");
       return [kind, "**%1** changed **%2**'s (**%3**) status to **%4**", [name, draft, script, status]];

@@ -15,7 +15,7 @@ export function confirmationMail(service: Service, account: Account, phrase: str
     text: paragraphs(
       text("mails/welcome", "Welcome to %1!", [appName]),
       `${link}\n${service.url}/welcome/${phrase}`,
-      `${text("mails/confirm-phrase", "Or type these words where %1 asks for them:", [appName])}\n${phrase}`,
+      `${text("mails/confirm-phrase", "Or type these words where %1 asks for the token:", [appName])}\n${phrase}`,
       text("mails/not-signed-up", "If you didn't sign up, you can ignore this message."),
     ),
   };
@@ -47,7 +47,7 @@ export function emailChangeMail(account: Account, to: string, newEmail: string, 
   );
   return {
     to,
-    subject: text("mails/change-address", "Change your email address for %1", [appName]),
+    subject: text("mails/change-address", "Confirm the change of your email address for %1", [appName]),
     text: paragraphs(
       text(
         "mails/change-address-info",

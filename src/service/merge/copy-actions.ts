@@ -98,8 +98,7 @@ serveAction(":drafts/fork", async (request, params, found) => {
   const { newcomers, memberIds } = chosenPeople(request, fields, main, script, ownRole);
   const others = memberIds.filter((id) => id !== account.id);
   const leaves = fields["revoke-self?"] === true;
-  if (leaves && others.length + newcomers.length === 0)
-    throw refused("You need to add yourself or invitees to draft");
+  if (leaves && others.length + newcomers.length === 0) throw refused("Add yourself, or invite somebody");
   const welcome = optionalText(fields, "welcome-notes").trim();
 
   const copy = changeAccess(request, account.id, () => {

@@ -59,7 +59,7 @@ test("a comment is told once to each of the others, and only for as long as they
   await comment("Mine", { visibility: ":private" });
   expect((await told(reader)).sort()).toEqual([
     'Ada commented "Plain" on Pilot',
-    `Ada mentioned you on a comment "@${name} look" on Pilot`,
+    `Ada mentioned you in a comment "@${name} look" on Pilot`,
   ]);
   for (const isOn of [true, false, true])
     await reader.mutate(":comments/toggle-reaction", { "comment-id": plain, emoji: "💯", "on?": isOn });
@@ -108,7 +108,7 @@ test("a private comment calls those whom it mentions once it is public, and only
   const id = await comment("  look", { visibility: ":private" });
   for (const visibility of [":public", ":private", ":public"])
     await ada.mutate(":comments/set-visibility", { "comment-id": id, visibility });
-  expect(await told(reader)).toEqual([`Ada mentioned you on a comment "@${name} look" on Pilot`]);
+  expect(await told(reader)).toEqual([`Ada mentioned you in a comment "@${name} look" on Pilot`]);
 });
 
 test("whoever gets a copy reads of which script it is, and answers the one who sent it", async () => {
@@ -137,8 +137,8 @@ test("a hidden copy is published to those who couldn't see it, and who is remove
   await ada.mutate(":collaborators/remove", { "collaborator-id": grant });
   await ada.mutate(":scripts/update", { "script-id": script, fields: { title: "Secret" } });
   expect(await told(reader)).toEqual([
-    "Ada revoked your access from Pilot",
-    expect.stringMatching(/\(Pilot\) is now public$/),
+    "Ada revoked your access to Pilot",
+    expect.stringMatching(/\(Pilot\) is now visible to all collaborators$/),
   ]);
 });
 

@@ -101,7 +101,7 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
     mayPublish &&
       !copy["published?"] &&
       menuEntry(
-        text("drafts/unhide", "Unhide to collaborators"),
+        text("drafts/unhide", "Show to collaborators"),
         ":phosphor/eye",
         event(":drafts/?publish", of),
       ),

@@ -91,7 +91,7 @@ function SecurityPanel() {
       </SettingRow>
       <SettingRow label={text("account/two-factor", "Two-factor authentication")}>
         <SecondaryButton fontSize="f7" onClick={event(":desk/tfa!")}>
-          {account?.["tfa?"] ? text("remove", "Remove") : text("account/set-up-now", "Setup now")}
+          {account?.["tfa?"] ? text("remove", "Remove") : text("account/set-up-now", "Set up now")}
         </SecondaryButton>
       </SettingRow>
       <OtherLogins />

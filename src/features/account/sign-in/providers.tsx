@@ -67,10 +67,7 @@ export function LegalNotice() {
   return (
     <p className="sign-in-legal">
       {hasProviders
-        ? text(
-            "session/legal-with-providers",
-            "By creating an account or clicking “Sign in/up with Apple/Google”",
-          )
+        ? text("session/legal-with-providers", "By creating an account or continuing with Apple or Google")
         : text("session/legal", "By creating an account")}
       {text("session/legal-agree", " you acknowledge that you have read and agree with our ")}
       <LegalLinks

@@ -18,7 +18,7 @@ export function VisibilityMenu({ value, isDisabled, hasOthersReplies, choose }: 
     {
       value: ":public",
       label: text("public", "Public"),
-      description: text("comment/public", "A comment anyone can see"),
+      description: text("comment/public", "Everybody who has this draft can see it"),
     },
     {
       value: ":private",

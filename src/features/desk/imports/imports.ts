@@ -87,7 +87,7 @@ function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): E
     dispatch: [event(":notifications/flash", { icon: ":ui/warn", message })],
   });
   const [file] = items;
-  if (!file) return refused(text("desk/invalid-files", "Invalid files for import"));
+  if (!file) return refused(text("desk/invalid-files", "These files can't be imported"));
 
   if (isForDocument) {
     const id = selectionFocusId(state);

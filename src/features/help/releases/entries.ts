@@ -100,7 +100,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
     apps: kestrane,
     items: [
       {
-        description: "Keep notes beside the script, link them to scenes, and ask questions in research mode.",
+        description:
+          "Keep notes beside the script, link them to scenes, and open one fullscreen to ask questions.",
         more: "notes",
       },
     ],
@@ -111,7 +112,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
     icon: ":phosphor/notebook",
     apps: plumetta,
     items: [
-      { description: "Keep notes beside the text and ask questions in research mode.", more: "notes" },
+      { description: "Keep notes beside the text and ask questions under Develop.", more: "notes" },
       {
         title: "Cite as you write.",
         description: "Add sources from a file, a page or Zotero; the bibliography follows.",

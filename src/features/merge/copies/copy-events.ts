@@ -199,7 +199,7 @@ handle(":drafts/fork", ({ state, text }, payload) => {
   if (isForking(state)) return;
   const request = forkRequest(state, payload?.form ?? formOf(state, copyForm) ?? {});
   if (request["revoke-self?"] && request.invitees.length === 0) {
-    const message = text("branch-copy/nobody", "You need to add yourself or invitees to draft");
+    const message = text("branch-copy/nobody", "Add yourself, or invite somebody");
     return { dispatch: [event(":notifications/flash", { icon: ":ui/warn", message })] };
   }
   return {

@@ -153,7 +153,7 @@ function recentScripts(state: State): readonly Script[] {
 handle(":nanowrimo/choose-script", ({ state, text }) => {
   const scripts = recentScripts(state);
   if (scripts.length === 0) {
-    const message = text("nanowrimo/create-question", "Do you want to create a new document for NanoWrimo?");
+    const message = text("nanowrimo/create-question", "Do you want to create a new document for NaNoWriMo?");
     return {
       dispatch: [event(":ui.prompt/open", { message, "ok-label": text("create", "Create"), then: create })],
     };

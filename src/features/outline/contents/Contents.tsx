@@ -128,10 +128,7 @@ function NoRows() {
   if (!all || (all.length > 0 && !hidesAll)) return null;
   if (hidesAll) {
     const title = isDocument
-      ? text(
-          "sidebar.navigation/hidden-headings",
-          "Headings are hidden. Consider enabling it on the menu above.",
-        )
+      ? text("sidebar.navigation/hidden-headings", "Headings are hidden. Show them with the menu above.")
       : text(
           "sidebar.navigation/hidden",
           "Scenes and beats hidden. Consider enabling at least one of them on the menu above.",

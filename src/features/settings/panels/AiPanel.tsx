@@ -42,7 +42,7 @@ function AiPanel() {
         label={text("settings.ai/title", "AI features")}
         description={text(
           "settings.ai/description",
-          "By default, no data will be shared with third parties – only when using the features data is sent.",
+          "No data goes to third parties until you use one of these features.",
         )}
       />
       <ModelNote />

@@ -26,7 +26,7 @@ export function useSampleMenu(): MenuItems {
       "on-click": did("Merge"),
     },
     {
-      label: "Unhide to collaborators",
+      label: "Show to collaborators",
       description: "Only you can see this copy",
       icon: ":phosphor/eye",
       "on-click": did("Unhide"),

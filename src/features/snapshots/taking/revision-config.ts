@@ -214,7 +214,7 @@ export const saveSnapshotInfo = (info: SnapshotInfo, then?: AppEvent): AppEvent 
     action: action(":snapshots/update-info", info),
     then,
     "closes-dialog?": then !== undefined,
-    "on-error": errorNotice("Could not add or edit draft", "snapshots/not-saved"),
+    "on-error": errorNotice("The snapshot could not be saved", "snapshots/not-saved"),
   });
 
 /** A name that the writer gave stays. */
