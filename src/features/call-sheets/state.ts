@@ -46,6 +46,8 @@ export type Editor = {
   readonly "oneliner?": boolean;
   /** It is remembered while the templates show. */
   readonly "day-id": ParagraphId | undefined;
+  /** By the strips of a version that was updated under the sheet, those from before: their rows stay the same ones. */
+  readonly "first-strips"?: Dict<ParagraphId, ParagraphId>;
   /** The template that was picked or just made. */
   readonly "chosen-id"?: string;
   /** Missing while it is fetched. */

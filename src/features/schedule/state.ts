@@ -58,6 +58,14 @@ export const inSchedule = (key: `:${keyof ScheduleState}`): Path => [":edit", ":
 export const shownBoardId = (state: State): ParagraphId | undefined =>
   boardToShow(state, state.edit?.schedule?.["board-id"])?.id;
 
+/**
+ * Whether a call sheet is open on what was the newest version until now. Its writer goes along with an update, and until
+ * that can be shown, what they write stands in both.
+ */
+export function isInSheet(state: State): boolean {
+  return Boolean(state["call-sheet"]) && !state.edit?.schedule?.["known-upgrade"];
+}
+
 /** Sheets and resources can be selected before there is a board. */
 const keyOfBoard = (boardId: ParagraphId | undefined): ParagraphId => boardId ?? "";
 

@@ -1,11 +1,20 @@
 import { randomUUID } from "node:crypto";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { activeView } from "@features/schedule/views/view-state";
 import { departmentKey, departmentNote } from "@model/call-sheets/departments";
 import { builtInTemplate } from "@model/call-sheets/records";
 import { typedText } from "@model/call-sheets/tree";
 import { size, values } from "@model/data";
-import { boardDayIds, boardPath, dayById, inboxOrder, scheduleBoards } from "@model/schedule/document";
+import { ScheduleDerivation } from "@model/schedule/derivation/derive";
+import {
+  boardById,
+  boardDayIds,
+  boardPath,
+  dayById,
+  inboxOrder,
+  scheduleBoards,
+} from "@model/schedule/document";
 import { daySceneRefs } from "@model/schedule/lookups";
 import { keyPath, moveOps } from "@model/schedule/operations/basics";
 import { sceneParagraphs } from "@model/schedule/test-schedule";
@@ -20,6 +29,7 @@ import {
 } from "@service/test-client";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import "@client/core/records/mutate";
+import "@client/sync/undo";
 import "@client/ui/interface-state";
 import "@features/desk/desk-queries";
 import "@features/desk/queries";
@@ -74,8 +84,11 @@ async function newSchedule(owner: TestClient) {
     { paragraphs: sceneParagraphs(["INT. PIER - DAY", "MARA"]), "after-paragraph-id": null },
   ]);
   await script.settled();
-  const changeId = field(await owner.ask([":draft-infos", draft]), "change-id");
-  await owner.mutate(":schedule.sync/publish", { "draft-id": draft, "change-id": changeId });
+  const publish = async (more = {}) => {
+    const changeId = field(await owner.ask([":draft-infos", draft]), "change-id");
+    await owner.mutate(":schedule.sync/publish", { "draft-id": draft, "change-id": changeId, ...more });
+  };
+  await publish();
   const browser = await TestBrowser.of(owner);
   const window = await open(browser, schedule);
   send(window, event(":schedule/finish-wizard", { "confirmed?": true }));
@@ -91,7 +104,19 @@ async function newSchedule(owner: TestClient) {
     ),
   );
   await window.settled();
-  return { project, schedule, browser, window, days };
+  const publishScene = async (more = {}) => {
+    const paragraphs = sceneParagraphs(["INT. CHAPEL - DAY", "JON"]);
+    script.write([":insert-paragraphs-after", { paragraphs, "after-paragraph-id": null }]);
+    await script.settled();
+    await publish(more);
+  };
+  /** A new scene reaches the board, and the window hears of it. */
+  const update = async (oldId: string) => {
+    await publishScene({ "update-board-id": oldId });
+    await window.until(() => boardById(window.state, oldId)?.["upgraded-to"]);
+    return boardById(window.state, oldId)!["upgraded-to"]!;
+  };
+  return { project, schedule, browser, window, days, boardId, publishScene, update };
 }
 
 const layout = (window: TestWindow) => editorOf(window.state)?.layout;
@@ -243,6 +268,82 @@ test("undo takes back both kinds of edit and nothing from before; any name can b
   expect(names.map((name) => departmentNote(dayById(fresh.state, days[0]), name))).toEqual(
     names.map((name) => `For ${name}`),
   );
+});
+
+const analyze = (window: TestWindow) =>
+  send(
+    window,
+    event(":analyzer.schedule/result", { ...new ScheduleDerivation().run(window.state), "init?": true }),
+  );
+
+test("whoever fills in a call sheet stays on its day when somebody updates the schedule, and writes in the new version", async () => {
+  const { window, days, boardId, update } = await newSchedule(ada);
+  const noting = (name: string, value: string) =>
+    event(":schedule.call-sheet/edit-schedule", {
+      "item-id": editorOf(window.state)!["day-id"]!,
+      field: keyPath(":department-notes", departmentKey(name)),
+      value,
+    });
+  const noted = (dayId: string) =>
+    ["Art", "Grip", "Props"].map((name) => departmentNote(dayById(window.state, dayId), name));
+  // A changed view is kept, and nobody is asked about it.
+  send(
+    window,
+    event(":schedule.views/create-board-from-prompt", { "view-kind": ":board" }),
+    event(":schedule.views/add-filter", { "filter-kind": ":column", column: ":cast" }),
+  );
+  const { edits } = activeView(window.state);
+  await edit(window, days[1]);
+  analyze(window);
+  const sheet = editorOf(window.state)!["load-id"];
+  send(window, noting("Art", "Sand"));
+  const newId = await update(boardId);
+  // The window has the new version, but can't show it yet.
+  send(window, noting("Grip", "Crane"));
+  analyze(window);
+  const day = boardDayIds(window.state, newId)[1]!;
+  expect(editorOf(window.state)).toMatchObject({ "day-id": day, "load-id": sheet, "editable?": true });
+  expect(activeView(window.state)).toMatchObject({
+    id: boardById(window.state, newId)!["board-views"]![0],
+    edits,
+  });
+  send(window, noting("Props", "Oar"), noting("Art", "Sand, nets"));
+  expect([noted(day), noted(days[1])]).toEqual([
+    ["Sand, nets", "Crane", "Oar"],
+    ["Sand", "Crane", ""],
+  ]);
+  const undo = event(":schedule.call-sheet/undo");
+  send(window, undo, undo, undo);
+  expect(noted(day)).toEqual(["Sand", "", ""]);
+
+  // An old version that was opened on purpose stays open.
+  send(
+    window,
+    event(":schedule.views/discard-changes"),
+    event(":schedule/open-board", { "board-id": boardId }),
+  );
+  await edit(window, days[1]);
+  await update(newId);
+  analyze(window);
+  expect(editorOf(window.state)?.["day-id"]).toBe(days[1]);
+  await window.settled();
+});
+
+test("a call sheet that has gone along with an update goes back with it when that is undone", async () => {
+  const { window, schedule, days, boardId, publishScene } = await newSchedule(ada);
+  await publishScene();
+  const other = await open(await TestBrowser.of(ada), schedule);
+  await edit(window, days[1]);
+  send(other, event(":schedule/upgrade-board", { "board-id": boardId }));
+  await window.until(() => boardById(window.state, boardId)?.["upgraded-to"]);
+  analyze(window);
+  expect(editorOf(window.state)?.["day-id"]).not.toBe(days[1]);
+  await other.settled();
+  send(other, event(":undo"));
+  await window.until(() => !boardById(window.state, boardId)?.["upgraded-to"]);
+  analyze(window);
+  send(window, event(":schedule.call-sheet/day-changed"));
+  expect(editorOf(window.state)?.["day-id"]).toBe(days[1]);
 });
 
 test("an author of another project gets neither this schedule's templates nor its scenes", async () => {

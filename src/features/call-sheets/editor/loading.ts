@@ -9,9 +9,10 @@ import type { State } from "@client/core/state/state";
 import { shownBoardId } from "@features/schedule/state";
 import { mergedTree } from "@model/call-sheets/merging";
 import { builtInTemplate, builtInTree, type TemplateInfo } from "@model/call-sheets/records";
-import { keys } from "@model/data";
+import { dict, keys, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { boardDayIds, placeOfRow } from "@model/schedule/document";
+import { boardById, boardDayIds, boardStripIds, placeOfRow } from "@model/schedule/document";
+import { idOnNextBoard, latestId } from "@model/schedule/operations/versions";
 import {
   changingEditor,
   type Editor,
@@ -109,9 +110,34 @@ handle(":schedule.call-sheet/open-modal", (_, payload) => {
   });
 });
 
-function dayToShow(state: State, rememberedId: ParagraphId | undefined): ParagraphId | undefined {
-  const days = boardDayIds(state, shownBoardId(state));
-  return days.find((id) => id === rememberedId) ?? days[0];
+/** The day on the board that is shown now, also once that was updated, or the update undone. */
+function presentDay(state: State, dayId: ParagraphId | undefined): ParagraphId | undefined {
+  const board = boardById(state, shownBoardId(state));
+  if (!board || !dayId) return undefined;
+  const days = boardDayIds(state, board.id);
+  const latest = latestId(state, dayId);
+  return (
+    days.find((id) => id === dayId) ?? days.find((id) => id === latest || idOnNextBoard(board, id) === dayId)
+  );
+}
+
+const dayToShow = (state: State, rememberedId: ParagraphId | undefined): ParagraphId | undefined =>
+  presentDay(state, rememberedId) ?? boardDayIds(state, shownBoardId(state))[0];
+
+/** The sheet goes on with its day on another version, and nothing is loaded anew: somebody may be typing. */
+function goingOn(state: State, editor: Editor, dayId: ParagraphId): Effects {
+  const renamed = (steps: Editor["undos"]) =>
+    steps.map((step) => ("tree" in step ? step : { ...step, "item-id": latestId(state, step["item-id"]) }));
+  const old = placeOfRow(state, editor["day-id"])?.board;
+  const strips = boardStripIds(state, old?.id).map(
+    (id) => [latestId(state, id), lookup(editor["first-strips"], id) ?? id] as const,
+  );
+  return changingEditor({
+    "day-id": dayId,
+    "first-strips": dict(strips),
+    undos: renamed(editor.undos),
+    redos: renamed(editor.redos),
+  });
 }
 
 handle(":schedule.call-sheet/switch-template", ({ state }, { tab, "template-id": id }) =>
@@ -156,6 +182,8 @@ handle(":schedule.call-sheet/day-changed", ({ state, text }) => {
   const editor = editorOf(state);
   const dayId = shownDayId(editor);
   if (!editor || !dayId) return;
+  const presentId = presentDay(state, dayId);
+  if (presentId && presentId !== dayId) return goingOn(state, editor, presentId);
   const boardId = placeOfRow(state, dayId)?.board.id;
   if (!boardId) {
     const message = text("call-sheet/day-gone", "This day is no longer in the schedule.");

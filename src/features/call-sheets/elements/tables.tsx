@@ -12,8 +12,10 @@ import {
   tableRowIds,
 } from "@model/call-sheets/tables";
 import { lineage, nodeById, type SheetNode, type TableKind, typedText } from "@model/call-sheets/tree";
+import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { calendarDateOf } from "@model/schedule/dates";
+import { useEditor } from "../queries";
 import { Block, Grip, NodeField, SheetField, useNodeAttributes } from "./parts";
 import { type ElementProps, presentId, useCustomizedIds, useSheet, useTree } from "./sheet-context";
 
@@ -108,6 +110,7 @@ export function Table({ node, child }: ElementProps) {
   const kind = kindOf(node);
   const isCustomized = node.props.custom?.customized;
   const customizedIds = useCustomizedIds(node.id);
+  const firstStrips = useEditor((editor) => editor?.["first-strips"]);
   const withNodes = isCustomized ? customizedIds : [];
   const title = text(`call-sheet.palette/${node.props.title}`, node.props.title ?? "");
   const next = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
@@ -138,7 +141,7 @@ export function Table({ node, child }: ElementProps) {
           {ids
             .filter((id) => !withNodes.includes(id))
             .map((id) => (
-              <DataRow key={id} kind={kind} itemId={id} />
+              <DataRow key={lookup(firstStrips, id) ?? id} kind={kind} itemId={id} />
             ))}
         </tbody>
       </table>

@@ -37,6 +37,7 @@ import {
   editing,
   endUpgradeNotice,
   inSchedule,
+  isInSheet,
   shownBoardId,
   upgradeNotice,
 } from "../state";
@@ -107,7 +108,7 @@ followEvents(({ state, event: handled }, effects) => {
   const places = writtenPlaces(operations);
   const key = print(places);
   const last = state.edit?.schedule?.["writing-in"];
-  const goesOn = last?.places === key && !last["replaced?"];
+  const goesOn = (last?.places === key && !last["replaced?"]) || isInSheet(state);
   const isReplaced = areReplaced(state, places);
   const writing = { places: key, "replaced?": !goesOn && isReplaced };
   const added = goesOn && isReplaced ? goingOnOps(state, operations) : [];
@@ -240,6 +241,11 @@ handle(":schedule/upgrade-board", ({ state, now }, upgrade) => {
 
 handle(":schedule/board-upgraded", ({ state, text }, { "previous-board-id": previousId, "board-id": id }) => {
   if (previousId !== shownBoardId(state)) return;
+  if (id && isInSheet(state)) {
+    // Before its times are known, the sheet would have no rows.
+    const isReady = lookup(state.edit?.schedule?.analysis?.boards, id);
+    return isReady && { "dispatch-after": [event(":schedule/go-along", { "board-id": id })] };
+  }
   const known = { p: inSchedule(":known-upgrade"), set: id };
   if (!id) return { "apply-ops": [known], dispatch: [endUpgradeNotice] };
   return {

@@ -11,6 +11,7 @@ import type { TagId } from "@model/production/types";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
 import { boardById, boardSettings, replacementOf, scriptVersions } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
+import { latestViewId } from "@model/schedule/operations/versions";
 import type { SlugKey } from "@model/schedule/row-values";
 import { defaultSlugColors, type SlugColor } from "@model/schedule/views/slug-colors";
 import {
@@ -60,6 +61,8 @@ declare module "@client/core/loop/events" {
     ":schedule.views/set-active": Switch;
     /** What was selected on the other version stays with it. */
     ":schedule/open-board": OnBoard;
+    /** Opens what has taken the place of the board, in the same view, for somebody who is at work in a sheet. */
+    ":schedule/go-along": { readonly "board-id": ParagraphId };
     ":schedule.views/save-switch": Switch;
     ":schedule.views/discard-switch": Switch;
     /** Without a version, the script's latest. */
@@ -168,6 +171,14 @@ handle(
   (context, asked) =>
     boardById(context.state, asked["board-id"]) && askingFirst(context, { ...asked, mode: ":board" }),
 );
+
+handle(":schedule/go-along", ({ state }, { "board-id": boardId }) => {
+  const { mode, id, edits: _, ...subject } = activeView(state);
+  const view = { mode, id: id && latestViewId(state, id), subject };
+  const effects = switching(state, { ...view, "board-id": boardId }, true);
+  const after = event(":schedule.call-sheet/day-changed");
+  return { ...effects, "dispatch-after": [after, ...(effects["dispatch-after"] ?? [])] };
+});
 
 function saveOps(state: State) {
   const { id, edits } = activeView(state);

@@ -220,7 +220,7 @@ function matchSheets(state: HoldsDocument, oldSheets: readonly Sheet[], newSheet
 }
 
 /** Two who update a board at once make the same new one. */
-const idOnNextBoard = (old: Board, id: ParagraphId): ParagraphId => derivedId(id, old.id);
+export const idOnNextBoard = (old: Board, id: ParagraphId): ParagraphId => derivedId(id, old.id);
 
 /** What a strip or sheet was on earlier versions, the latest first. */
 export function earlierIds(state: HoldsDocument, id: ParagraphId): readonly ParagraphId[] {
@@ -246,6 +246,15 @@ export function latestId(state: HoldsDocument, id: ParagraphId): ParagraphId {
     ? everySheet(state).find((sheet) => sheet["previous-sheet-id"] === id)?.id
     : old?.["upgraded-to"] && scheduleItem(state, idOnNextBoard(old, id))?.id;
   return next ? latestId(state, next) : id;
+}
+
+/** The same for a saved view. Those of sheets and resources belong to no board. */
+export function latestViewId(state: HoldsDocument, id: ParagraphId): ParagraphId {
+  const old = scheduleBoards(state).find((board) =>
+    boardLists.some((list) => lookup(board, list)?.includes(id)),
+  );
+  const next = old?.["upgraded-to"] && scheduleItem(state, idOnNextBoard(old, id))?.id;
+  return next ? latestViewId(state, next) : id;
 }
 
 /** What stands on a board for a strip of another one: what updates made of it, else the same piece of its scene. */
