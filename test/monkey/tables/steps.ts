@@ -15,6 +15,7 @@ import {
   scheduleResources,
 } from "@model/schedule/document";
 import { moveOps } from "@model/schedule/operations/basics";
+import { thenOf } from "@service/test-client";
 import type { Flavour } from "../../../scripts/flavours.js";
 import { button } from "../../gestures";
 import { publishedSchedule } from "../../published-schedule";
@@ -96,6 +97,8 @@ type Action<Known = Ids> = {
   readonly flavour?: Flavour;
   /** With the caret in "Charlie ^is written." */
   readonly act: (hands: Hands, ids: Known) => Promise<unknown>;
+  /** It waits for a card's field. */
+  readonly isOnCard?: boolean;
 };
 
 type Writing = {
@@ -157,6 +160,10 @@ export const writing: readonly Writing[] = [
 
 const actions: readonly Action[] = [
   ...writing,
+  keys(
+    "cut several lines, paste them further below",
+    ...["Shift+ArrowUp", "Shift+ArrowUp", "Control+x", "ArrowDown", "ArrowDown", "End", "Control+v"],
+  ),
   ...[1, 3, 4, 5, 6, 7].map((digit) => keys(`kind ${digit}`, `Control+${digit}`)),
   sent("page break", ({ line }) => [[":paragraphs/page-break", { "paragraph-id": line }]]),
   {
@@ -329,6 +336,7 @@ const actions: readonly Action[] = [
   ),
   {
     name: "word target",
+    isOnCard: true,
     act: async (hands, { note, beats }) => {
       await hands.send(":notes/select", { id: note });
       await hands.send(":beats/add-word-target", { "beat-id": beats[1] });
@@ -342,8 +350,8 @@ const actions: readonly Action[] = [
     [":nav-outline/drop", { "target-id": beats[0] }],
   ]),
   sent("colour a beat", ({ beats }) => [[":cards/set-color", { "paragraph-id": beats[2], color: ":red" }]]),
-  ...(["plot", "location", "character"] as const).map((what) =>
-    sent(
+  ...(["plot", "location", "character"] as const).map((what) => ({
+    ...sent(
       `new ${what}`,
       () => [
         [":sidebar-right/open", { tab: ":story-elements", "pin?": true }],
@@ -351,7 +359,8 @@ const actions: readonly Action[] = [
       ],
       "kestrane",
     ),
-  ),
+    isOnCard: true,
+  })),
   sent("remove a character", ({ cards }) => [[":board/remove-element", { id: cards[0] }]]),
   sent(
     "name a character in the script",
@@ -466,10 +475,17 @@ const calls: readonly Planning[] = [
   inSheet("later crew call", "Crew Call", "7:15"),
 ];
 
-async function start({ a }: Pair, flavour: Flavour) {
+/** A copy without cards keeps those that its headings name, and doesn't show them. */
+async function copyWithoutCards({ writer }: Hands, draft: string): Promise<string> {
+  const asked = { "draft-id": draft, "excerpt-config": { "outline?": false } };
+  return String(thenOf(await writer.client.mutate(":drafts/fork", asked))["copy-id"]);
+}
+
+async function start({ a }: Pair, flavour: Flavour, hasCards = true) {
   const { lines, ops, ids } = everything(flavour);
-  const draft = await a.writer.newDraft(lines);
-  await a.writer.edit(draft, ...ops);
+  const whole = await a.writer.newDraft(lines);
+  await a.writer.edit(whole, ...ops);
+  const draft = hasCards ? whole : await copyWithoutCards(a, whole);
   await a.enter(draft);
   await a.goTo({ id: ids.line }, CARET);
   return { draft, ids };
@@ -564,10 +580,21 @@ async function there(
   return pair.faults[0];
 }
 
-async function alone(pair: Pair, flavour: Flavour, { act }: Action): Promise<string | undefined> {
-  const { draft, ids } = await start(pair, flavour);
+async function alone(
+  pair: Pair,
+  flavour: Flavour,
+  { act }: Action,
+  hasCards = true,
+): Promise<string | undefined> {
+  const { draft, ids } = await start(pair, flavour, hasCards);
   // Undoing leads back to a note that was opened for it.
   return there(pair, draft, () => act(pair.a, ids), [mainOrder, notesPath, childOrder(ids.note)]);
+}
+
+/** Whatever concerns cards is refused there. */
+async function withoutCards(pair: Pair, flavour: Flavour, action: Action): Promise<string | undefined> {
+  const fault = await alone(pair, flavour, action, false);
+  return fault === "Nothing done" ? undefined : fault;
 }
 
 /** In any place that can be written in. There a key may do nothing. */
@@ -659,6 +686,12 @@ export function steps(flavour: Flavour): readonly Case<Pair>[] {
   const here = actions.filter(isHere(flavour));
   return [
     ...here.map((action) => ({ name: action.name, run: (pair: Pair) => alone(pair, flavour, action) })),
+    ...here
+      .filter(({ isOnCard }) => !isOnCard)
+      .map((action) => ({
+        name: `without cards × ${action.name}`,
+        run: (pair: Pair) => withoutCards(pair, flavour, action),
+      })),
     ...[...places, ...outline.places, ...cast, source].filter(isHere(flavour)).flatMap(({ name, scene }) =>
       writing.filter(isHere(flavour)).map((action) => ({
         name: `${name} × ${action.name}`,

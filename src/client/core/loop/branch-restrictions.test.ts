@@ -32,6 +32,10 @@ const beatRemoved: DocumentOperation = [
   ":remove-paragraphs-after",
   { path: [":document", ":outline", ":beats"], paragraphs: paragraphs.slice(3) },
 ];
+const returned: DocumentOperation = [
+  ":change-content",
+  { "paragraph-id": "beat", change: [{ p: 0, i: "x" }], "undo?": true },
+];
 const forbidden = "Action forbidden in beat-focused branch";
 
 test.each([
@@ -48,13 +52,15 @@ test.each([
     "You can't add, remove, or rearrange beats or acts in this branch.",
   ],
   ["removing a beat in a whole branch", { "outline?": true }, beatRemoved, undefined],
-])("%s", (_, config, operation, message) => {
+  ["undoing what a heading has changed on its hidden card", noOutline, typed("beat"), undefined, ":undo"],
+  ["pasting a heading with its hidden card where it was cut", noOutline, returned, undefined],
+])("%s", (_, config, operation, message, cause = ":table-read/stop") => {
   const state = { document, edit: { draft: { info: { "excerpt-config": config } } } } as State;
   const effects = guardEffects(
     {
       state,
       asked: state,
-      event: event(":table-read/stop", {}),
+      event: cause === ":undo" ? event(cause) : event(":table-read/stop", {}),
       now: 0,
       newId: () => "",
       text: (_, english) => english,

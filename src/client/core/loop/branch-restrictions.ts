@@ -1,5 +1,5 @@
 import { equal } from "@model/data";
-import { orderIds, paragraphById } from "@model/document/paragraph";
+import { type HoldsDocument, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ExcerptConfig } from "@model/merge/excerpt";
 import {
   applyDocumentOperations,
@@ -16,11 +16,11 @@ const changesBeatOrder = (operation: DocumentOperation): boolean =>
   toPathOperations(operation).some(({ p }) => equal(p, [":document", ":outline", ":beats"]));
 
 function beatFocusRefusal(
-  { state, text }: HandlerContext,
+  { text }: HandlerContext,
   ops: Operations,
   config: ExcerptConfig,
+  after: HoldsDocument,
 ): Notice | undefined {
-  const after = applyDocumentOperations(state, ops);
   const first = paragraphById(after, config["focus-paragraph-id"]);
   if (first && first["beat-id"] === config["focus-beat-id"]) {
     const [order, touched] = [orderIds(after), opsParagraphIds(ops)];
@@ -36,8 +36,11 @@ function beatFocusRefusal(
   };
 }
 
-function excerptBeatsRefusal({ state, text }: HandlerContext, ops: Operations): Notice | undefined {
-  const after = applyDocumentOperations(state, ops);
+function excerptBeatsRefusal(
+  { text }: HandlerContext,
+  ops: Operations,
+  after: HoldsDocument,
+): Notice | undefined {
   if (![...opsParagraphIds(ops)].some((id) => paragraphById(after, id)?.kind === ":outline/beat"))
     return undefined;
   return {
@@ -50,9 +53,11 @@ function excerptBeatsRefusal({ state, text }: HandlerContext, ops: Operations): 
 }
 
 /** Why the writer's operations reach outside the open branch; nothing when they don't. */
-export function branchRefusal(context: HandlerContext, operations: Operations): Notice | undefined {
+export function branchRefusal(context: HandlerContext, all: Operations): Notice | undefined {
   const { state, text } = context;
   const config = state.edit?.draft?.info?.["excerpt-config"];
+  // What was cut comes back with its hidden card where it is pasted.
+  const operations = all.filter(([, params]) => !params["undo?"]);
   if (operations.length === 0 || !config || (!config["focus-beat-id"] && config["outline?"] !== false))
     return undefined;
   if (operations.some(changesBeatOrder)) {
@@ -62,7 +67,8 @@ export function branchRefusal(context: HandlerContext, operations: Operations): 
     );
     return { kind: ":warn", message, "disappear-after": 5000 };
   }
+  const after = applyDocumentOperations(state, all);
   return config["focus-beat-id"]
-    ? beatFocusRefusal(context, operations, config)
-    : excerptBeatsRefusal(context, operations);
+    ? beatFocusRefusal(context, operations, config, after)
+    : excerptBeatsRefusal(context, operations, after);
 }

@@ -56,8 +56,9 @@ const guardReadonly: Guard = ({ state, text }, effects) =>
       })
     : effects;
 
+/** A typed heading has changed its hidden card as well, so what could be done can be taken back. */
 const guardBranch: Guard = (context, effects) => {
-  const notice = branchRefusal(context, localOps(effects));
+  const notice = isReplay(context.event) ? undefined : branchRefusal(context, localOps(effects));
   return notice ? refuse(effects, notice) : effects;
 };
 
