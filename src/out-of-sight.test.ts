@@ -1,11 +1,28 @@
+// @vitest-environment happy-dom
 // An action changes what it shows, and what several places show has one name in all of them.
 import type { System } from "@client/core/loop/components";
-import { type AppEvent, event } from "@client/core/loop/events";
+import { type AppEvent, type Events, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { type App, AppContext } from "@client/core/views/view";
 import { stepListOf } from "@client/shell/palette-steps";
+import { CallSheetModal } from "@features/call-sheets/editor/CallSheetModal";
 import { choicesFor } from "@features/outline/search/choices";
-import { dict, dictById, equal, isUuid, keys, lookup, merge, put, setOf, values } from "@model/data";
+import { chosen } from "@features/schedule/state";
+import { TableReadDialogs } from "@features/table-read/Dialogs";
+import {
+  dict,
+  dictById,
+  equal,
+  isUuid,
+  type Keyword,
+  keys,
+  lookup,
+  merge,
+  put,
+  setOf,
+  values,
+} from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import { type NewFields, newParagraphOfKind } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
@@ -20,9 +37,12 @@ import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { productionTagCounts, taggingsByScene } from "@model/production/breakdown";
 import { newTagging } from "@model/production/tagging-ops";
-import { inboxOrder } from "@model/schedule/document";
+import { boardDayIds, inboxOrder } from "@model/schedule/document";
 import { duplicateBoardOps } from "@model/schedule/operations/versions";
 import { after, scheduleOf, taggedScript, testTags } from "@model/schedule/test-schedule";
+import { createElement } from "react";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import "./features";
 import "./late";
@@ -134,6 +154,9 @@ const copy = duplicateBoardOps(published.state, published.boardId, new Date(0))!
 const withCopy = after(published.state, copy.ops);
 const [tried] = inboxOrder(withCopy, copy["board-id"]) as [ParagraphId];
 
+// Safe, here and below: the handlers of these events read no more.
+const given = { ":analyzer": { post() {} }, ":channel": { dropCursor() {} } } as unknown as Partial<System>;
+
 type Row = readonly [
   action: string,
   events: readonly AppEvent[],
@@ -179,8 +202,6 @@ test.each<Row>([
     "env-info": { app: "kestranepro" },
     "desk/state": { templates: { format: [template] } },
   };
-  // Safe, here and below: the handlers of these events read no more.
-  const given = { ":analyzer": { post() {} }, ":channel": { dropCursor() {} } } as unknown as Partial<System>;
   const state = { ...common, document } as unknown as State;
   const window = testSystem({ state, given });
   for (const each of events) window.dispatch(each);
@@ -281,4 +302,68 @@ test("a category with another name counts as before", () => {
   };
   expect(counts((label) => `${label}s`)).toEqual({ extra: 1, stunt: 1, fx: 1 });
   expect(counts((label) => label)).toEqual({ extra: 1, stunt: 1, fx: 1 });
+});
+
+/** The real dialogs over a window, so that each says itself what is edited in it. */
+function showDialogs({ dispatch, subscribe }: ReturnType<typeof testSystem>) {
+  const app = { dispatch, subscribe, text } as Partial<App> as App;
+  const root = createRoot(window.document.createElement("div"));
+  const views = [CallSheetModal, TableReadDialogs].map((view) => createElement(view, { key: view.name }));
+  flushSync(() => root.render(createElement(AppContext, { value: app }, views)));
+  return root;
+}
+
+const { state: planning, boardId } = published;
+const [day] = boardDayIds(planning, boardId) as [ParagraphId];
+const role = made("role", ":outline/character", { title: { t: "Nora" }, content: { t: "A captain." } });
+const withRole = {
+  ...script,
+  paragraphs: put(script.paragraphs, role.id, role),
+  outline: { ...script.outline, characters: [role.id] },
+};
+const typedOn = (row: ParagraphId, col: Keyword, value: string) =>
+  event(":schedule/edit-field", { "strip-id": row, col, value });
+
+test.each<readonly [what: string, document: Document, events: readonly AppEvent[], seen: string]>([
+  [
+    "a time on a call sheet",
+    planning.document,
+    [
+      event(":schedule.call-sheet/open-modal", { "day-id": day }),
+      typedOn(day, ":crew-call", "6:30"),
+      event(":schedule.call-sheet/close-modal"),
+    ],
+    `${day}, Undone in “Call Sheet”`,
+  ],
+  [
+    "a voice",
+    withRole,
+    [
+      event(":forms/set", { form: ":table-read/settings", value: { "open?": true } }),
+      event(":table-read/pick-voice", { "char-id": role.id, name: "Nora" }),
+      event(":table-read/set-voice", { "voice-id": "deep" }),
+      event(":forms/reset", { form: ":table-read/settings" }),
+    ],
+    "Undone in “Table Read”",
+  ],
+])("undoing %s is seen", (_, document, events, seen) => {
+  const state = {
+    topic: [":drafts", "d"],
+    "env-info": { app: "kestranepro" },
+    "current-account": { id: "ada" },
+    document,
+    edit: { draft: { id: "d", "script-id": "s" } },
+  } as unknown as State;
+  const window = testSystem({ state, given, run: ["dispatch-after", "dispatch-first", "when-drawn"] });
+  const root = showDialogs(window);
+  for (const each of events) flushSync(() => window.dispatch(each));
+  window.dispatch(event(":undo"));
+  const notices = window.events().flatMap(([name, notice]) => {
+    // Safe: the event has this payload.
+    const told = name === ":notifications/show" && (notice as Events[":notifications/show"]);
+    return told && told["notification-id"] === "undone-elsewhere" ? String(told.message) : [];
+  });
+  const place = chosen(window.state).selection?.["row-id"] ?? window.state.edit?.tfm?.["paragraph-id"];
+  expect([place, ...notices].filter(Boolean).join(", ")).toBe(seen);
+  root.unmount();
 });

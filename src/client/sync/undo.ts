@@ -57,9 +57,10 @@ function notUndone({ text }: HandlerContext, { beside }: UndoEntry, waits: boole
   });
 }
 
-/** The closed dialog or mode in which the step was made: nobody sees what changes there. */
+/** The closed dialog or mode, or another part of the open one, in which the step was made: nobody sees what changes there. */
 function closedPlace({ state, text }: HandlerContext, { workplace, mode }: UndoEntry): string | undefined {
-  if (state.edit?.history?.workplace) return undefined;
+  const open = state.edit?.history?.workplace;
+  if (open) return workplace?.name === open.name ? undefined : workplace?.name;
   if (workplace || !mode || mode === productionMode(state)) return workplace?.name;
   return mode === ":breakdown-mode"
     ? text("breakdown-mode", "Breakdown Mode")

@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useWorkplace } from "@client/core/window/workplace";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { useForm } from "@client/ui/forms";
@@ -10,32 +11,43 @@ import { ExportButton, ExportsList } from "./Exports";
 import { TableReadPanel } from "./Panel";
 import { useRead } from "./queries";
 
-type DialogProps = {
-  readonly isOpen: boolean;
+type ContentProps = {
+  readonly id: string;
   readonly title: string;
   readonly close: AppEvent;
   readonly before?: ReactNode;
   readonly tools?: ReactNode;
   readonly footer?: ReactNode;
-  readonly noOverlay?: boolean;
   readonly children: ReactNode;
 };
 
-function Dialog({ isOpen, title, close, before, tools, footer, noOverlay, children }: DialogProps) {
+type DialogProps = Omit<ContentProps, "id"> & {
+  readonly isOpen: boolean;
+  readonly noOverlay?: boolean;
+};
+
+function Content({ id, title, close, before, tools, footer, children }: ContentProps) {
   const { text } = useApp();
+  useWorkplace(title);
+  return (
+    <div className="table-read-dialog">
+      <header>
+        {before}
+        <h2 id={id}>{title}</h2>
+        {tools}
+        <IconButton size={16} icon=":ui/close" tooltip={text("close", "Close")} onClick={close} />
+      </header>
+      <div className="table-read-dialog-body">{children}</div>
+      {footer && <footer>{footer}</footer>}
+    </div>
+  );
+}
+
+function Dialog({ isOpen, noOverlay, ...content }: DialogProps) {
   const id = useId();
   return (
-    <Modal open={isOpen} shadowEvent={close} aria-labelledby={id} noOverlay={Boolean(noOverlay)}>
-      <div className="table-read-dialog">
-        <header>
-          {before}
-          <h2 id={id}>{title}</h2>
-          {tools}
-          <IconButton size={16} icon=":ui/close" tooltip={text("close", "Close")} onClick={close} />
-        </header>
-        <div className="table-read-dialog-body">{children}</div>
-        {footer && <footer>{footer}</footer>}
-      </div>
+    <Modal open={isOpen} shadowEvent={content.close} aria-labelledby={id} noOverlay={Boolean(noOverlay)}>
+      <Content {...content} id={id} />
     </Modal>
   );
 }

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { keyChord, keyDescriptor } from "@client/core/window/pressed-key";
+import { useWorkplace } from "@client/core/window/workplace";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -156,6 +157,7 @@ function Content() {
   const { text } = useApp();
   const isOneliner = useEditor((editor) => Boolean(editor?.["oneliner?"]));
   useOwnUndo();
+  useWorkplace(text("call-sheet/title", "Call Sheet"));
   return (
     <div className="call-modal">
       <header>

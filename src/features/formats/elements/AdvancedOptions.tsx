@@ -108,7 +108,7 @@ function AdvancedOptions() {
   const current = sections.some(({ value }) => value === asked) ? asked : edited?.kind;
   const title = text("format/advanced-format-opts", "Advanced Format Options");
   const section = sections.find(({ value }) => value === current)?.label;
-  useWorkplace(section ? text("labelled", "%1: %2", [title, section]) : title, `format/${current}`);
+  useWorkplace(section ? text("labelled", "%1: %2", [title, section]) : title, "format");
   return (
     <div className={classes("settings-dialog advanced-format", useQuery(":window/narrow?") && "is-narrow")}>
       <header className="settings-top">

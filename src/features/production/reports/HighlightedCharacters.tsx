@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useWorkplace } from "@client/core/window/workplace";
 import { placeOnPage } from "@client/page/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { CheckMark } from "@client/ui/inputs/Checkbox";
@@ -39,12 +40,11 @@ function HighlightModal() {
   const { dispatch, text } = useApp();
   const highlighted = useHighlighted();
   const characters = useCharacters(useReport().report);
+  const title = text("highlight-characters", "Highlight characters");
+  useWorkplace(title);
   return (
     <div className="dialog-card highlight-characters">
-      <DialogHeader
-        title={text("highlight-characters", "Highlight characters")}
-        close={event(":main-modal/close")}
-      >
+      <DialogHeader title={title} close={event(":main-modal/close")}>
         {highlighted.size > 0 && (
           <SecondaryButton small onClick={event(":outline.characters/highlight-none")}>
             {text("unselect-all", "Unselect all")}
