@@ -8,7 +8,7 @@ import { type App, AppContext } from "@client/core/views/view";
 import { stepListOf } from "@client/shell/palette-steps";
 import { CallSheetModal } from "@features/call-sheets/editor/CallSheetModal";
 import { choicesFor } from "@features/outline/search/choices";
-import { chosen } from "@features/schedule/state";
+import { chosen, type ViewMode } from "@features/schedule/state";
 import { TableReadDialogs } from "@features/table-read/Dialogs";
 import {
   dict,
@@ -37,7 +37,7 @@ import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { productionTagCounts, taggingsByScene } from "@model/production/breakdown";
 import { newTagging } from "@model/production/tagging-ops";
-import { boardDayIds, inboxOrder } from "@model/schedule/document";
+import { boardDayIds, inboxOrder, scheduleResources } from "@model/schedule/document";
 import { duplicateBoardOps } from "@model/schedule/operations/versions";
 import { after, scheduleOf, taggedScript, testTags } from "@model/schedule/test-schedule";
 import { createElement } from "react";
@@ -314,13 +314,16 @@ function showDialogs({ dispatch, subscribe }: ReturnType<typeof testSystem>) {
 }
 
 const { state: planning, boardId } = published;
+const [strip] = inboxOrder(planning, boardId) as [ParagraphId];
 const [day] = boardDayIds(planning, boardId) as [ParagraphId];
+const [nora] = scheduleResources(planning).filter(({ "tag-kind": kind }) => kind === ":tag/cast");
 const role = made("role", ":outline/character", { title: { t: "Nora" }, content: { t: "A captain." } });
 const withRole = {
   ...script,
   paragraphs: put(script.paragraphs, role.id, role),
   outline: { ...script.outline, characters: [role.id] },
 };
+const view = (mode: ViewMode) => event(":schedule.views/discard-switch", { mode });
 const typedOn = (row: ParagraphId, col: Keyword, value: string) =>
   event(":schedule/edit-field", { "strip-id": row, col, value });
 
@@ -334,6 +337,18 @@ test.each<readonly [what: string, document: Document, events: readonly AppEvent[
       event(":schedule.call-sheet/close-modal"),
     ],
     `${day}, Undone in “Call Sheet”`,
+  ],
+  [
+    "a strip's synopsis, from the resources",
+    planning.document,
+    [view(":board"), typedOn(strip, ":scene-synopsis", "She waits."), view(":resource")],
+    strip,
+  ],
+  [
+    "a role, from the board",
+    planning.document,
+    [view(":resource"), typedOn(nora!.id, ":content", "Mara"), view(":board")],
+    nora!.id,
   ],
   [
     "a voice",

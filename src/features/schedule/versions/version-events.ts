@@ -6,7 +6,7 @@ import { uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { formOf } from "@client/ui/forms";
-import { type Dict, dict, entries, lookup, print, type ValueSet } from "@model/data";
+import { type Dict, dict, entries, type Keyword, lookup, print, type ValueSet } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/applying/document-operations";
 import { dateAt } from "@model/schedule/dates";
@@ -148,9 +148,12 @@ function revealing(state: State, ids: Ids, movedIds: Ids): Effects | undefined {
       }),
     };
   const movedId = movedIds.find(isRow);
-  return boardId && movedId
-    ? { "dispatch-after": [event(":schedule/open-board", { "board-id": boardId, "row-id": movedId })] }
-    : undefined;
+  if (boardId && movedId)
+    return { "dispatch-after": [event(":schedule/open-board", { "board-id": boardId, "row-id": movedId })] };
+  // The inspector shows it beside any view.
+  const kinds: readonly Keyword[] = Object.values(tableKinds);
+  const other = ids.find((id) => isRow(id) || kinds.includes(scheduleItem(state, id)?.kind ?? ":none"));
+  return other ? { "dispatch-after": [event(":schedule/select-row", { "row-id": other })] } : undefined;
 }
 
 handle(":schedule/undone", ({ state }, { ids, "moved-ids": movedIds = [] }) => {
