@@ -326,6 +326,8 @@ const withRole = {
 const view = (mode: ViewMode) => event(":schedule.views/discard-switch", { mode });
 const typedOn = (row: ParagraphId, col: Keyword, value: string) =>
   event(":schedule/edit-field", { "strip-id": row, col, value });
+const described = (card: ParagraphId) =>
+  event(":change-content", { "paragraph-id": card, field: ":content", change: [{ p: 0, i: "Tired. " }] });
 
 test.each<readonly [what: string, document: Document, events: readonly AppEvent[], seen: string]>([
   [
@@ -350,6 +352,8 @@ test.each<readonly [what: string, document: Document, events: readonly AppEvent[
     [view(":resource"), typedOn(nora!.id, ":content", "Mara"), view(":board")],
     nora!.id,
   ],
+  ["a character's description, from the text", withRole, [described(role.id)], role.id],
+  ["a beat's text, from the script", withRole, [described(id("opening"))], "opening"],
   [
     "a voice",
     withRole,

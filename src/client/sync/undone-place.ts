@@ -124,17 +124,27 @@ function lastPlace(
 const isMarking = ([kind, params]: DocumentOperation): boolean =>
   kind === ":change-content" && params.change.every(isMarkChange);
 
-/** The step's own panel may have taken the place of that in which one was writing before. */
-function reopening(state: State, { "paragraph-id": id, field, offset }: Place): readonly AppEvent[] {
+/** Opens what holds the text, with the caret there. `view` is the one that shows by then. */
+function reopening(
+  state: State,
+  { "paragraph-id": id, field, offset }: Place,
+  view: EditorView | undefined,
+): readonly AppEvent[] {
   const paragraph = paragraphById(state, id);
   const order = paragraph?.["parent-id"] && orderHolding(state, id);
   if (order) return openingEvents(state, order);
   const caret = { field, offset };
   if (isElementKind(paragraph?.kind)) return [event(":outline/open-element-card", { id, caret })];
   if (!isBeat(paragraph)) return [];
-  if (editorView(state) !== ":script") return [event(":outline/open-card", { "card-id": id, caret })];
-  const row = { "beat-id": id, "inbox?": !isOnBoard(state, id), caret };
+  if (view !== ":script") return [event(":outline/open-card", { "card-id": id, caret })];
+  const row = { "beat-id": id, "inbox?": !isOnBoard(state, id), "open?": true, caret };
   return [event(":nav-outline/select-item", row)];
+}
+
+/** A card beside the text may be closed. */
+function isCardBeside(state: State, id: ParagraphId, view: EditorView | undefined): boolean {
+  const card = paragraphById(state, id);
+  return id !== focusedId(state) && (isElementKind(card?.kind) || (isBeat(card) && view === ":script"));
 }
 
 /** At once, so that the next key finds the caret where the step was. */
@@ -142,15 +152,20 @@ function focusEvents(
   state: State,
   operations: OperationList,
   before: UndoEntry["beside-page"],
+  view: EditorView | undefined,
 ): readonly AppEvent[] {
   const found = lastPlace(state, operations, before);
   if (!found) return [];
   const { offset, length = 0, ...place } = found;
+  // What was done everywhere at once leads to no card.
+  const isTyped = typeof offset === "number" && operations.some(([, params]) => !params["everywhere?"]);
+  if (isTyped && isCardBeside(state, place["paragraph-id"], view))
+    return reopening(state, { ...place, offset: offset + length }, view);
   // Words are selected again when only their marks have changed. Else the next letter would take their place.
   const isSelected = typeof offset !== "number" || operations.every(isMarking);
   const range = isSelected ? { offset, length } : { offset: offset + length };
   const scroll = { "scroll?": true, "scroll-mode": ":conservatively" } as const;
-  const opening = before && found === before ? reopening(state, before) : [];
+  const opening = before && found === before ? reopening(state, before, view) : [];
   return [...opening, event(":undo/focus", { ...place, ...range, ...scroll })];
 }
 
@@ -223,10 +238,12 @@ export function toStepEffects(
   before: UndoEntry["beside-page"],
 ): Effects {
   const translation = wayToTranslation(state, operations);
-  const way = [...wayBack(state, view), ...(translation?.way ?? [])];
+  const back = wayBack(state, view);
+  const way = [...back, ...(translation?.way ?? [])];
+  const shown = back.length > 0 ? view : editorView(state);
   const focus = state.edit?.selection?.["selecting?"]
     ? []
-    : focusEvents(translation?.there ?? state, operations, before);
+    : focusEvents(translation?.there ?? state, operations, before, shown);
   return {
     dispatch: [...way, ...(way.length > 0 ? [] : focus), ...toTextEvents(state)],
     // A view that opens takes the caret away first.
