@@ -124,6 +124,60 @@ test("the board and the outline stand where they were left", async () => {
   await isOutlineBack();
 });
 
+test("who closes the window goes on at the caret, unless they or somebody else have been elsewhere since", async () => {
+  const reader = await Writer.signUp(product);
+  const lines = many(200, (k) => newParagraph(":action", { content: { t: `Line ${k}.` } }));
+  const text = await writer.newDraft(lines);
+  await writer.share(text, reader);
+  const first = await writer.open("/img/logo.svg");
+  const context = first.context();
+  // A new tab has nothing of the old one.
+  const open = async () => {
+    const page = await context.newPage();
+    await page.goto(`/drafts/${text}`);
+    await page.locator(".page-loaded").waitFor(patient);
+    return page;
+  };
+  const focused = (page: Page) => page.locator("[data-text-of]:focus");
+  const close = async (page: Page) => {
+    await page.goto("/img/logo.svg");
+    await page.close();
+  };
+  const writing = await open();
+  const line = writing.locator("[data-text-of]", { hasText: "Line 12." });
+  await line.click(patient);
+  await writing.keyboard.press("End");
+  await writing.keyboard.type(" Rain");
+  await expect.poll(() => writer.texts(text), patient).toContainEqual([":action", "Line 12. Rain"]);
+  // By then the account knows where they read.
+  await writing.waitForTimeout(3000);
+  await close(writing);
+
+  const back = await open();
+  await expect.poll(() => focused(back).textContent(), patient).toBe("Line 12. Rain");
+  await back.keyboard.type("s");
+  await expect.poll(() => writer.texts(text), patient).toContainEqual([":action", "Line 12. Rains"]);
+  await back.waitForTimeout(3000);
+  await close(back);
+
+  const place = { "paragraph-id": lines[120]!.id, "board?": false };
+  await writer.client.mutate(":account/update-settings", {
+    changes: [{ p: [":drafts", text, ":focus"], v: place }],
+  });
+  const elsewhere = await open();
+  await expect.poll(() => focused(elsewhere).textContent(), patient).toBe("Line 120.");
+  await elsewhere.locator("[data-text-of]", { hasText: "Line 122." }).click(patient);
+  await elsewhere.waitForTimeout(3000);
+  await close(elsewhere);
+
+  const stored = await reader.signedInStorage();
+  await first.evaluate((items) => {
+    for (const { name, value } of items) localStorage.setItem(name, value);
+  }, stored);
+  const other = await open();
+  await expect.poll(() => focused(other).textContent(), patient).toBe("Line 0.");
+});
+
 test("the comments, the notes, a long one of them and the stash stand where they were left", async () => {
   const page = await writer.open(`/drafts/${draft}`);
   await page.locator("header, nav").getByText("Script", { exact: true }).first().click(patient);

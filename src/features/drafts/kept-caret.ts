@@ -1,12 +1,16 @@
 // The account knows the top of the view, up to half a minute old. Whoever reloads while they write, or comes back from
-// another view, from the desk or from a snapshot, goes on at the caret.
+// another view, from the desk or from a snapshot, goes on at the caret. So does whoever has closed the window, unless they
+// have been elsewhere in the draft since.
 
+import { log } from "@client/core/errors/log";
 import { event, handle } from "@client/core/loop/events";
 import { isUiToggled, openDraftId, uiSetting } from "@client/core/state/accessors";
 import { isHidden } from "@client/core/state/page-mask";
+import { readingPosition } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { keepOverReload } from "@client/core/window/over-reload";
+import { listenOnPage } from "@client/core/window/page-listeners";
 import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretGap, CaretLeft } from "@client/editing/state";
@@ -28,7 +32,12 @@ type Caret = {
   readonly text?: string;
   /** A co-writer had taken the line away. */
   readonly gap?: CaretGap;
+  /** The window was closed there, while the account remembered this paragraph. */
+  readonly "read-at"?: ParagraphId | null;
 };
+
+/** It holds words, so no other account of the device may get it. */
+type ClosedCaret = Caret & { readonly "account-id": string };
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -111,7 +120,11 @@ handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, "draft-id
   return { "apply-ops": [...ids].map((id) => setAt([":kept-carets", id], { ...caret, "draft-id": id })) };
 });
 
-handle(":settings/await-caret", ({ state }) => ({ "hold-words": keptCaret(state) && true }));
+handle(":settings/await-caret", ({ state }) => {
+  const caret = keptCaret(state);
+  // Whether that of a closed window counts is known only once the draft is there.
+  return caret && caret["read-at"] === undefined ? { "hold-words": true } : undefined;
+});
 
 /** A co-writer or a merge may have changed the words; it stays behind the same ones, or else before the same ones. */
 function offsetNow({ offset, text: before }: Caret, now: string): number {
@@ -171,4 +184,32 @@ export function caretInShownNote(state: State) {
   return shown.includes(owner) ? place : undefined;
 }
 
+const CLOSED_CARETS = "closed-carets";
+const MOST_CLOSED = 10;
+
+// Before the tab's own, which is newer.
+listenOnPage((system) => {
+  const storage = system[":editor.system/storage"];
+  const accountId = () => system[":app-state"].value["current-account"]?.id;
+  // Safe: only this listener writes them.
+  const kept = () => (storage.readOrNull(CLOSED_CARETS) ?? []) as readonly ClosedCaret[];
+  for (const { "account-id": owner, ...caret } of kept())
+    if (owner === accountId()) system.dispatch(event(":settings/caret-found", { caret }));
+  const keep = () => {
+    const state = system[":app-state"].value;
+    const [id, owner] = [openDraftId(state), accountId()];
+    if (!id || !owner || state.edit?.loading !== ":done") return;
+    const others = kept().filter((each) => each["draft-id"] !== id || each["account-id"] !== owner);
+    // The next day no key may bring back a line that a co-writer has taken away.
+    const { gap: _, ...caret } = caretOfLeaving(state) ?? {};
+    const readAt = readingPosition(state, id)?.["paragraph-id"] ?? null;
+    const own = "offset" in caret ? [{ ...caret, "account-id": owner, "read-at": readAt }] : [];
+    try {
+      storage.write(CLOSED_CARETS, [...own, ...others].slice(0, MOST_CLOSED));
+    } catch (error) {
+      log.warn("editor.system.storage", "The caret isn't kept", error);
+    }
+  };
+  system.platform.window.addEventListener("pagehide", keep, { capture: true });
+});
 keepOverReload("kept-caret", caretOfLeaving, (caret) => event(":settings/caret-found", { caret }));

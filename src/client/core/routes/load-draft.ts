@@ -2,10 +2,11 @@ import type { Outbox } from "@client/sync/outbox";
 import type { WipState } from "@client/sync/stored-work";
 import { type Dict, getIn, isMap, type Path, type PathSegment, setIn, setOf } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
+import { applyPathOperations } from "@model/operations/applying/path-operations";
 import type { Effects } from "../loop/effects";
 import { event, type HandlerContext } from "../loop/events";
 import { isNarrowWindow } from "../state/accessors";
-import { opensAtTheTop } from "../state/reading-position";
+import { decideCaretOps, opensAtTheTop } from "../state/reading-position";
 import { setAt } from "../state/set-at";
 import type { Topic } from "./topics";
 
@@ -76,6 +77,7 @@ export function loadDraftEffects(
   if (!getIn(state, [...scriptPath, ":id"])) missing.push([":script", scriptPath]);
 
   const order = document["paragraph-order"];
+  const caretOps = decideCaretOps(state);
   const isUnsent = isFilled(outbox["in-flight"]) || isFilled(outbox.buffer);
   const { document: _, ...record } = draft;
   return {
@@ -86,6 +88,7 @@ export function loadDraftEffects(
       "on-error": event(":drafts/part-loaded", { topic, errored: part }),
     })),
     "reset-ops": [
+      ...caretOps,
       setAt([":document"], document),
       // What opens without a line later must not have the unsent edits: they come from the stored work.
       {
@@ -106,7 +109,7 @@ export function loadDraftEffects(
       setAt([":edit", ":page/window", ":first-id"], order[0] ?? null),
       setAt(
         [":edit", ":page/window", ":rendered-ids"],
-        opensAtTheTop(state, document) ? order.slice(0, FIRST_RENDERED) : [],
+        opensAtTheTop(applyPathOperations(state, caretOps), document) ? order.slice(0, FIRST_RENDERED) : [],
       ),
       setAt([":edit", ":loading"], ":document"),
       setAt([":edit", ":draft"], {

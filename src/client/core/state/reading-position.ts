@@ -1,6 +1,7 @@
 import { lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
 import { openDraftId } from "./accessors";
 import { accountSetting } from "./account-settings";
 import type { State } from "./state";
@@ -21,6 +22,18 @@ export const readingPosition = (state: State, id: DraftId) =>
 
 /** The open draft, or the review on the page: a place is kept in each. */
 export const readId = (state: State): DraftId | undefined => openDraftId(state) ?? state.edit?.["review-id"];
+
+/**
+ * Whether the caret of a window that was closed counts is decided once, as the draft opens: soon afterwards the account
+ * remembers another place. Whoever has gone on elsewhere must not come back to the old one.
+ */
+export function decideCaretOps(state: State): readonly PathOperation[] {
+  const id = openDraftId(state);
+  const readAt = id && lookup(state["kept-carets"], id)?.["read-at"];
+  if (readAt === undefined || !id) return [];
+  const isThere = readAt === (readingPosition(state, id)?.["paragraph-id"] ?? null);
+  return [isThere ? { p: [":kept-carets", id], unset: ":read-at" } : { p: [":kept-carets"], unset: id }];
+}
 
 /** Paragraphs that any window shows without scrolling. */
 const FIRST_SCREEN = 15;
