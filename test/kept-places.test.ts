@@ -7,6 +7,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { button, patient } from "./gestures";
+import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -122,6 +123,44 @@ test("the board and the outline stand where they were left", async () => {
   await page.locator(".treatment").waitFor(patient);
   await page.waitForTimeout(1000);
   await isOutlineBack();
+});
+
+test("a schedule's tables stand where they were left, and go to what was selected since", async () => {
+  const { schedule } = await publishedSchedule(
+    writer,
+    many(90, () => newParagraph(":scene")).map((_, k) => [`INT. ROOM ${k} - DAY`, `PERSON ${k}`] as const),
+  );
+  const page = await writer.open(`/drafts/${schedule}`);
+  const show = (name: string) =>
+    page.locator(".schedule-entry").getByText(name, { exact: true }).click(patient);
+  const table = (name: string) => page.getByRole("grid", { name });
+  const placeOf = (name: string) =>
+    table(name).evaluate((element) => Math.round(element.parentElement!.scrollTop));
+  const scroll = async (name: string, top: number) => {
+    await table(name).evaluate((element, to) => element.parentElement!.scrollTo({ top: to }), top);
+    await page.waitForTimeout(500);
+    return placeOf(name);
+  };
+  const strips = "Unscheduled";
+  await table(strips).locator(".strip-row").first().click(patient);
+  const day = page.locator(".schedule-inspector").getByLabel("Script Day");
+  await day.fill("7", patient);
+  await day.press("Enter");
+  const left = await scroll(strips, 1200);
+  expect(left).toBeGreaterThan(1000);
+  await show("All Resources");
+  const resources = await scroll("Resources", 900);
+  expect(resources).toBeGreaterThan(700);
+  await show("Board");
+  await expect.poll(() => placeOf(strips), patient).toBe(left);
+  await show("All Resources");
+  await expect.poll(() => placeOf("Resources"), patient).toBe(resources);
+
+  // An undo from there selects the strip anew.
+  await page.keyboard.press("ControlOrMeta+z");
+  await expect.poll(() => day.inputValue(), patient).not.toBe("7");
+  await show("Board");
+  await expect.poll(() => placeOf(strips), patient).toBeLessThan(100);
 });
 
 test("who closes the window goes on at the caret, unless they or somebody else have been elsewhere since", async () => {

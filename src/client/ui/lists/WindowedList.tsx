@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
-import { useVirtualizer, type VirtualItem } from "@tanstack/react-virtual";
 import {
   type ComponentType,
   type CSSProperties,
@@ -12,6 +11,7 @@ import {
   useState,
 } from "react";
 import { classes } from "../styles/colors";
+import { useListInPlace } from "./use-list-in-place";
 
 type RowsProps = { readonly style: CSSProperties; readonly children: ReactNode };
 
@@ -39,10 +39,6 @@ type WindowedListProps<Item> = {
   readonly placeName?: string | undefined;
 };
 
-type LeftList = { readonly initialOffset: number; readonly initialMeasurementsCache: VirtualItem[] };
-
-const leftLists = new Map<string, LeftList>();
-
 const END_SLACK = 4;
 
 const orSpacer = (height: number | string | undefined, content: ReactNode) =>
@@ -55,24 +51,14 @@ export function WindowedList<Item>(props: WindowedListProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
   const header = useRef<HTMLDivElement>(null);
   const [headerHeight, setHeaderHeight] = useState(0);
-  const list = useVirtualizer({
+  const list = useListInPlace(placeName, {
     count: items.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => estimatedHeight,
     getItemKey: useCallback((index: number) => itemKey?.(items[index]!) ?? index, [itemKey, items]),
     scrollMargin: headerHeight,
     overscan: 8,
-    ...useState(() => leftLists.get(placeName ?? ""))[0],
   });
-
-  useLayoutEffect(() => {
-    const element = scroller.current!;
-    if (placeName === undefined) return;
-    return () => {
-      const left = { initialOffset: element.scrollTop, initialMeasurementsCache: list.takeSnapshot() };
-      leftLists.set(placeName, left);
-    };
-  }, [list, placeName]);
 
   useLayoutEffect(() => {
     const element = header.current!;

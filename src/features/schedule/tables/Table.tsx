@@ -1,10 +1,12 @@
 // The frame of all tables. Each id is one group of rows, such as a strip with its travel and setup.
 import { event } from "@client/core/loop/events";
 import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
+import { usePlaceName } from "@client/ui/kept-places";
+import { useListInPlace } from "@client/ui/lists/use-list-in-place";
 import { classes } from "@client/ui/styles/colors";
 import type { Keyword } from "@model/data";
 import type { ViewKind } from "@model/schedule/views/views";
-import { defaultRangeExtractor, type Range, useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, type Range } from "@tanstack/react-virtual";
 import {
   type CSSProperties,
   createContext,
@@ -201,8 +203,11 @@ function handOnMenu({ target, currentTarget, nativeEvent, button }: MouseEvent):
   );
 }
 
+/** What was selected as a table was left, by the table's place. */
+const leftSelections = new Map<string, unknown>();
+
 function WindowedTable(props: TableProps) {
-  const { ids, rowsOf } = props;
+  const { ids, label, rowsOf } = props;
   const app = useApp();
   const scroller = useRef<HTMLDivElement>(null);
   const selectedId = useQuery(":schedule/inspected")?.id;
@@ -210,7 +215,8 @@ function WindowedTable(props: TableProps) {
   // Scrolled out of sight these two stay, or the drag would never end and what is typed would be cut short.
   const selected = ids.indexOf(selectedId ?? "");
   const dragged = ids.indexOf(useQuery(":schedule/dragged-id") ?? "");
-  const list = useVirtualizer({
+  const placeName = usePlaceName(`${useQuery(":schedule/board-id")} ${label}`);
+  const list = useListInPlace(placeName, {
     count: ids.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => ROW_HEIGHT,
@@ -226,10 +232,15 @@ function WindowedTable(props: TableProps) {
     overscan: 6,
     useFlushSync: false,
   });
+  const isMade = useRef(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a co-writer who moves the row must not scroll this table
   useEffect(() => {
-    if (selected >= 0) list.scrollToIndex(selected);
+    // Whoever comes back to the table is where they were. An undo or a comment may have selected another row since.
+    const isKnown = !isMade.current && selection === leftSelections.get(placeName);
+    isMade.current = true;
+    if (selected >= 0 && !isKnown) list.scrollToIndex(selected);
   }, [selectedId, selection]);
+  useEffect(() => () => void leftSelections.set(placeName, selection), [placeName, selection]);
 
   const lead = widthOf(props.columns);
   const daysInSight = useDaysInSight(scroller, lead, props.days?.width);
