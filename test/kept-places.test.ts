@@ -125,6 +125,33 @@ test("the board and the outline stand where they were left", async () => {
   await isOutlineBack();
 });
 
+test("a card that is opened from the contents shows, however far down its column it stands", async () => {
+  const cards = many(60, (k) => titled(":outline/beat", `Card ${k}`, k === 0 ? { "act-name": "All" } : {}));
+  const long = await writer.newDraft(
+    cards.map(({ id }, k) => newParagraph(":scene", { content: { t: `INT. ROOM ${k}` }, "beat-id": id })),
+  );
+  await writer.edit(long, inserting(beatsPath, cards));
+  const page = await writer.open(`/drafts/${long}`);
+  const row = page.locator(".contents-row", { hasText: "Card 45" });
+  const contents = page.locator("#nav-outline .windowed-list");
+  await contents.waitFor(patient);
+  await expect
+    .poll(async () => {
+      if ((await row.count()) === 0) await contents.evaluate((list) => list.scrollBy(0, 300));
+      return row.count();
+    }, patient)
+    .toBe(1);
+  await row.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Open beat in board" }).click(patient);
+  const card = page.locator(`#b-${cards[45]!.id}`);
+  const isInSight = () =>
+    card.evaluate((element) => {
+      const { top, bottom } = element.getBoundingClientRect();
+      return top < innerHeight && bottom > 0;
+    });
+  await expect.poll(isInSight, patient).toBe(true);
+});
+
 test("a schedule's tables stand where they were left, and go to what was selected since", async () => {
   const { schedule } = await publishedSchedule(
     writer,
