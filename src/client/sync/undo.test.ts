@@ -231,6 +231,10 @@ test("undo tells of what it takes back in a dialog that is closed, and takes not
   expect(undo()).toEqual(["Seen", 0]);
   window.dispatch(event(":window/leave-work", { id: "b" }));
   expect(undo()).toEqual(["", 1]);
+  window.dispatch(event(":window/work-in", { id: "c", name: "Format: Action" }));
+  type(0, "Heard");
+  window.dispatch(event(":window/work-in", { id: "c", name: "Format: Scene" }));
+  expect(undo()).toEqual(["", 2]);
 });
 
 test("an undo names the mode in which the step was made, once that is closed", () => {
