@@ -1,6 +1,6 @@
 import { type Dict, lookup, type Path } from "@model/data";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { field, mailsTo, newScript, signedUp, TestClient, testService } from "./test-client";
+import { field, mailsTo, newScript, signedUp, TestClient, testService, thenOf } from "./test-client";
 
 let service: Awaited<ReturnType<typeof testService>>;
 beforeAll(async () => {
@@ -62,6 +62,18 @@ test("a new writer signs up, gets to the desk, starts a script and comes back la
   expect(login.status).toBe(200);
   device.authToken = field(login.body, "token") as string;
   expect((await device.ask([":scripts", script])).title).toBe("Notes");
+});
+
+test("the questions end at the desk for whoever has an open invitation there, and for nobody who has none", async () => {
+  const teacher = await signedUp(service, "Dora");
+  const { script } = await newScript(teacher);
+  await teacher.mutate(":invitations/create", {
+    "script-id": script,
+    invitees: [{ email: "Eve@example.com" }],
+  });
+  const hasWork = async (name: string) =>
+    thenOf(await (await signedUp(service, name)).mutate(":accounts/complete-onboarding"))["has-work?"];
+  expect([await hasWork("Eve"), await hasWork("Finn")]).toEqual([true, false]);
 });
 
 test("whoever signed up with a foreign address loses the account to its owner", async () => {

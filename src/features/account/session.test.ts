@@ -259,7 +259,7 @@ test("the tab that was left at the questions makes no second first script", () =
   const page = client({ ...signedIn, app: "kestranepro", "current-account": { ...ann, settings } });
   page.dispatch(event(":welcome/finish"));
   const [completion] = page.actions(":accounts/complete-onboarding");
-  page.answer(completion?.then, { "then-params": { "owns-script?": true } });
+  page.answer(completion?.then, { "then-params": { "has-work?": true } });
   expect(page.count(":scripts.new/create")).toBe(0);
 });
 

@@ -17,6 +17,7 @@ import {
   requiredChange,
   requiredText,
 } from "@service/requests/request-checks";
+import { invitationsFor } from "@service/sharing/accepting";
 import { scriptRole, scriptsOf } from "@service/sharing/access";
 import { isGuest } from "@service/sharing/records";
 import { keepImage, removeFile, sendFile } from "@service/storage/files";
@@ -134,8 +135,10 @@ serveAction(":accounts/complete-onboarding", (request) => {
   const ownsScript = scriptsOf(store, account.id).some(
     (script) => scriptRole(store, account.id, script) === "owner",
   );
+  // Who was invited and has signed up by another door finds that on the desk.
+  const hasWork = ownsScript || invitationsFor(store, account).length > 0;
   const reply = changeSettings(request, [[[":onboarding", ":completed?"], true]]);
-  return { ...reply, then: { "owns-script?": ownsScript } };
+  return { ...reply, then: { "has-work?": hasWork } };
 });
 
 serveAction(":account/set-tz-offset", (request, params) => {

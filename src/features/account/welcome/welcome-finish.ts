@@ -18,8 +18,11 @@ declare module "@client/core/records/mutations" {
 declare module "@client/core/loop/events" {
   interface Events {
     ":welcome/finish": { readonly "skip-zotero?"?: boolean };
-    /** Whoever has a script already has answered in another tab, such as the one that the email's link opened. */
-    ":welcome/finish-done": { readonly "owns-script?"?: boolean } | null;
+    /**
+     * Work waits on the desk: an invitation, or a script of their own for who has answered in another tab, such as the
+     * one that the email's link opened.
+     */
+    ":welcome/finish-done": { readonly "has-work?"?: boolean } | null;
     ":welcome/finish-failed": { readonly "mutation/error"?: string | null };
     ":welcome/connect-zotero": null;
     /** For accounts that have come to the desk or a draft past the questions. */
@@ -104,11 +107,11 @@ handle(":welcome/finish-failed", ({ text }, { "mutation/error": error }) => ({
   ],
 }));
 
-function wayOn(state: State, ownsScript: boolean | undefined): readonly AppEvent[] {
+function wayOn(state: State, hasWork: boolean | undefined): readonly AppEvent[] {
   const { experience, onboarding } = state["current-account"]?.settings ?? {};
   if (serviceFacts(state["extra-data"])["from-app?"]) return [event(":hand-over-to-app")];
   if (state["auth-intent"]) return [event(":handle-auth-intent")];
-  if (onboarding?.["skipped?"] || ownsScript) return [toDesk];
+  if (onboarding?.["skipped?"] || hasWork) return [toDesk];
   // The desk comes first, so that a script that couldn't be made leaves nobody on the last question.
   if (experience === ":first-script" || experience === ":dabbled")
     return [toDesk, event(":scripts.new/create", { level: experience })];
@@ -130,7 +133,7 @@ handle(":welcome/finish-done", ({ state }, payload) => {
       ...(declinesAi ? [] : [event(":settings/toggle", { path: [":ai-features?"], "on?": true })]),
     ],
     dispatch: [
-      ...wayOn(state, payload?.["owns-script?"]),
+      ...wayOn(state, payload?.["has-work?"]),
       ...(video ? [{ event: video, "delay-ms": 1024 }] : []),
     ],
   };
