@@ -4,7 +4,7 @@ import { type Events, event, type HandlerContext, handle } from "@client/core/lo
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isSaving } from "@client/core/records/mutate";
 import type { ScriptId } from "@client/core/records/script-records";
-import { draftToOpen, editedScript, findScript } from "@client/core/records/script-records";
+import { draftToOpen, editedScript, fileNameOf, findScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -221,7 +221,7 @@ handle(
     if (!draft?.document) return { dispatch: [event(":export/failed")] };
     const document = shownPart(draft.document, draft.info?.["excerpt-config"]);
     return save({
-      title: findScript(state, scriptId)?.title?.trim() || "untitled",
+      title: fileNameOf(findScript(state, scriptId)),
       ext: textExtension(state),
       format: ":fountain",
       body: deskExportText({ document, "image-folder": imageFolder(scriptId) }, wordsOfFile(text)),

@@ -1,6 +1,6 @@
 // From the form to the request that a file is built from.
 
-import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { editedScript, editedScriptId, fileNameOf } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
@@ -50,7 +50,7 @@ function filenamePrefix(state: State, topic: ExportTopic, now: number): string {
 
 function titleOf(state: State, topic: ExportTopic, request: ExportRequest, now: number): string {
   const prefix = filenamePrefix(state, topic, now).trim();
-  const name = fileTitle((editedScript(state)?.title?.trim() || "untitled") + (prefix && `-${prefix}`));
+  const name = fileTitle(fileNameOf(editedScript(state)) + (prefix && `-${prefix}`));
   if (topic[0] === ":drafts") return name;
   return name + (request["unmark-ins?"] ? "" : "-changes") + (request["hide-del?"] ? "" : "-deletions");
 }

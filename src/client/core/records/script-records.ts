@@ -121,6 +121,10 @@ export function scriptName({ title, info }: Script, text: Text): string {
 export const studentOf = (script: Script): string | undefined =>
   sharedProjectId(script) && script.info?.["assigned-to"];
 
+/** The copies of an assignment also have one title in a folder, so a teacher's files say whose they are. */
+export const fileNameOf = (script: Script | undefined, title = script?.title): string =>
+  [title?.trim() || "untitled", script && studentOf(script)].filter(Boolean).join("-");
+
 export const displayTitle = (script: Script, text: Text): string =>
   [scriptName(script, text), script.subtitle?.trim()].filter(Boolean).join(" – ");
 

@@ -1,11 +1,12 @@
 import { paragraphsToHtml } from "@client/clipboard/html-writer";
 import { event, handle } from "@client/core/loop/events";
-import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { editedScript, editedScriptId, fileNameOf } from "@client/core/records/script-records";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { orderParagraphs } from "@model/document/paragraph";
 import { withHeldSpaces } from "@model/document/prose-look";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
+import { wordsOf } from "@model/outline/namesakes";
 import { withEndnotes } from "@model/print/endnotes";
 import { printedDocument } from "@model/print/printed-document";
 import { flavourId } from "@model/product/build";
@@ -46,7 +47,11 @@ handle(":scripts/print", ({ state, text }, options) => {
     citationStyle: document.format?.citations?.style,
     elements: document.format?.elements,
   });
-  const title = editedScript(state)?.title?.trim() || text("untitled", "Untitled");
+  const script = editedScript(state);
+  // As the other files of a document are called.
+  const first = paragraphs.find(({ content }) => content?.t.trim());
+  const name = (first?.kind === ":title" && wordsOf(first).trim()) || script?.title?.trim();
+  const title = fileNameOf(script, name || text("untitled", "Untitled"));
   return {
     "dispatch-after": [event(":print-view/open", { kind: ":document", data: html, title, ...options })],
   };
