@@ -4,23 +4,40 @@ import { followState } from "@client/core/loop/state-followers";
 import type { State } from "@client/core/state/state";
 import { changedKeys, entries, has, remembered } from "@model/data";
 import { nameKey } from "@model/document/letter-case";
+import type { Document } from "@model/document/paragraph";
 import { characterList } from "@model/document/screenplay/characters";
 import { learnedForms, nameBehindApostrophe, type WordRange, wordRanges } from "@model/spelling/words";
 import { misspellingsOp, spellcheckOf, textOf } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Somebody speaks for the first time, often just after the text has introduced them. */
+    /** Somebody speaks for the first time, often just after the text has introduced them, or is in the season by now. */
     ":spellcheck/character-named": null;
   }
 }
 
 const wordsOf = (name: string): readonly string[] => wordRanges(name).map((range) => name.slice(...range));
 
+const namesIn = remembered((document: Document): string =>
+  characterList({ document })
+    .map(({ name }) => name)
+    .join(" "),
+);
+
+/** Of the season's characters, whom an episode may mention before it knows them. */
+function seasonNames({ edit }: State): string {
+  const season = edit?.bible?.document;
+  return season ? namesIn(season) : "";
+}
+
 /** Asked for each marked paragraph in turn, of which there may be thousands. */
 const namedWords = remembered(
   (state: State): ReadonlySet<string> =>
-    new Set(characterList(state).flatMap(({ name }) => wordsOf(nameKey(name)))),
+    new Set(
+      [seasonNames(state), ...characterList(state).map(({ name }) => name)].flatMap((name) =>
+        wordsOf(nameKey(name)),
+      ),
+    ),
 );
 
 /** Leaves out the capitalised words that belong to a character's name, with "'s" too. */
@@ -45,7 +62,9 @@ handle(":spellcheck/character-named", ({ state }) => ({
 followState((before, now) => {
   const [old, characters] = [before.edit?.analysis?.characters, now.edit?.analysis?.characters];
   const isNew = (name: string) => !has(old, name);
-  return old !== characters && spellcheckOf(now).locale && changedKeys(old, characters).some(isNew)
+  const speaksFirst = old !== characters && changedKeys(old, characters).some(isNew);
+  // The season often comes after the first check.
+  return spellcheckOf(now).locale && (speaksFirst || seasonNames(before) !== seasonNames(now))
     ? [event(":spellcheck/character-named")]
     : [];
 });

@@ -117,6 +117,23 @@ test("the names of those who speak are known words, also when the text has intro
   expect(underlined()).toEqual(["aq", "Bq"]);
 });
 
+test.each([false, true])(
+  "a character of the season is a known word, also when checked before: %s",
+  (isBefore) => {
+    const { app, answer, underlined } = checking(["Aq counts the aq."]);
+    const season = {
+      paragraphs: dictById([{ id: "c", kind: ":outline/character", title: { t: "Aq Berg" } }]),
+      "paragraph-order": [],
+      outline: { characters: ["c"] },
+    };
+    if (isBefore) answer();
+    applyToState(app.system, [{ p: [":edit", ":bible"], set: { document: season } }]);
+    app.dispatch(event(":spellcheck/check-next"));
+    if (!isBefore) answer();
+    expect(underlined()).toEqual(["aq"]);
+  },
+);
+
 test.each([
   [100, 50, "en_US", false],
   [101, 11, "en_US", true],
