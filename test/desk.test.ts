@@ -57,7 +57,7 @@ test.each([
   await page.waitForURL(`/drafts/${draft}`);
 });
 
-test("a document is named when the caret leaves its title line, and keeps that name", async () => {
+test("a document is called as its title line once the caret leaves that, until somebody gives it another name", async () => {
   const writer = await Writer.signUp(await startProduct());
   const page = await writer.open(`/drafts/${await writer.newDraft()}`);
   await page.locator("[contenteditable=true]:focus").waitFor();
@@ -71,11 +71,27 @@ test("a document is named when the caret leaves its title line, and keeps that n
   await page.keyboard.press("ArrowDown");
   await named;
   await page.locator(".crumb-title", { hasText: "Low Water" }).waitFor();
-  await page.locator("[data-text-of]").first().click();
+  const title = page.locator("[data-text-of]").first();
+  const titled = (name: string) => page.locator(".crumb-title").getByText(name, { exact: true }).waitFor();
+  await title.click();
+  await page.keyboard.press("End");
   await page.keyboard.type("s");
+  await page.keyboard.press("ArrowDown");
+  await titled("Low Waters");
+  // An undo takes the caret back there.
+  await page.keyboard.press("Control+z");
+  await page.keyboard.type("Ebb");
+  await page.keyboard.press("ArrowDown");
+  await titled("Ebb");
+  await page.locator(".crumb-rename").click();
+  await answer(page, "Flood");
+  await titled("Flood");
+  await title.click();
+  await page.keyboard.press("End");
+  await page.keyboard.type("mark");
   await page.keyboard.press("Enter");
   await page.goto("/desk");
-  await expect.poll(() => titles(page)).toEqual(["Low Water"]);
+  await expect.poll(() => titles(page)).toEqual(["Flood"]);
 });
 
 describe("a desk with scripts", () => {

@@ -1,23 +1,58 @@
-// A document without a name takes that of its title line.
+// A document without a name takes that of its title line, and follows what is corrected there.
 
 import { type AppEvent, event } from "@client/core/loop/events";
-import { editedScriptId, findScript } from "@client/core/records/script-records";
+import { editedScriptId, findScript, type ScriptId } from "@client/core/records/script-records";
+import { openDraftId } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
 import { wordsOf } from "@model/outline/namesakes";
 import { roleAllows } from "@model/sharing/rights";
 import { isPlumetta } from "./paragraphs/kind-choices";
 
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** What the title line and the script were both called. Who has named the script otherwise since keeps that name. */
+    readonly "title-name"?: string;
+  }
+}
+
 const firstId = (state: State) => state.document?.["paragraph-order"][0];
 
-function naming(state: State): AppEvent | undefined {
+const namedScript = (state: State) => {
   const id = isPlumetta(state) ? editedScriptId(state) : undefined;
-  const script = id && findScript(state, id);
-  if (!script || script.title?.trim() || !roleAllows(script.role, ":scripts/update")) return undefined;
+  return id && findScript(state, id);
+};
+
+function titleIn(state: State): string {
   const line = paragraphById(state, firstId(state));
-  const title = line?.kind === ":title" && wordsOf(line).trim();
-  return title ? event(":scripts/name", { "script-id": id, title }) : undefined;
+  return line?.kind === ":title" ? wordsOf(line).trim() : "";
+}
+
+function naming(state: State): AppEvent | undefined {
+  const script = namedScript(state);
+  if (!script?.id || !roleAllows(script.role, ":scripts/update")) return undefined;
+  const name = script.title?.trim();
+  // A copy is for trying things out, and a teacher knows a student's by the assignment's name.
+  const isOwn = script["master-id"] === openDraftId(state) && !script.info?.["assigned-to"];
+  if (name && !(isOwn && name === state.edit?.["title-name"])) return undefined;
+  const title = titleIn(state);
+  return title && title !== name ? event(":scripts/name", { "script-id": script.id, title }) : undefined;
+}
+
+/** For a script that is called as its title line is. */
+export const keepTitleOps = (state: State, id: ScriptId, title: string): readonly PathOperation[] =>
+  editedScriptId(state) === id && state.edit?.["title-name"] !== title
+    ? [setAt([":edit", ":title-name"], title)]
+    : [];
+
+/** For a caret that has come to a paragraph. */
+export function titleSeenOps(state: State, caretIn: ParagraphId): readonly PathOperation[] {
+  const script = caretIn === firstId(state) ? namedScript(state) : undefined;
+  const name = script?.title?.trim();
+  return script?.id && name && name === titleIn(state) ? keepTitleOps(state, script.id, name) : [];
 }
 
 /** For a paragraph that the writer has ended by starting another. */

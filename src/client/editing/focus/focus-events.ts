@@ -20,7 +20,7 @@ import {
 } from "@model/document/paragraph";
 import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/applying/path-operations";
-import { nameAwayFromTitle } from "../document-name";
+import { nameAwayFromTitle, titleSeenOps } from "../document-name";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
 import { closeCompletionsOps } from "../paragraphs/autocompleter";
 import { hasSkill } from "../paragraphs/kind-events";
@@ -181,6 +181,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
       // The field reports its caret again when a page break has moved it.
       ...(before === offset ? [] : closeParagraphPanelOps(paragraphMenuPath, state)),
       ...(offers ? [] : closeCompletionsOps(state, id)),
+      ...titleSeenOps(state, id),
     ],
     "dispatch-after": offers ? [event(":autocompleter/show", { "paragraph-id": id })] : [],
     dispatch: [...followerEvents(state, paragraph, path), ...eventList(nameAwayFromTitle(state, id))],

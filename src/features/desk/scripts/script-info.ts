@@ -3,6 +3,7 @@ import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import type { ScriptId } from "@client/core/records/script-records";
 import { openDraftId } from "@client/core/state/accessors";
+import { keepTitleOps } from "@client/editing/document-name";
 import { type Dict, entries, keywordOf, lookup, type Path, type PathSegment } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { Change, TextFields } from "./unsent-changes";
@@ -66,7 +67,8 @@ handle(":scripts/update-fields", (_, { "script-id": id, fields, "typed-from": ty
   ],
 }));
 
-handle(":scripts/name", (_, { "script-id": id, title }) => ({
+handle(":scripts/name", ({ state }, { "script-id": id, title }) => ({
+  "apply-ops": keepTitleOps(state, id, title),
   "dispatch-first": [
     event(":scripts/change", {
       "script-id": id,
