@@ -9,6 +9,7 @@ import {
   alternatesWorld,
   compoundWorld,
   namesWorld,
+  partingWorld,
   plainWorld,
 } from "@model/operations/simulation/random-edits";
 import { simulateSession } from "@model/operations/simulation/session";
@@ -25,6 +26,11 @@ const { values } = parseArgs({
     mixed: { type: "boolean" },
     /** Writers who also stash, bring back and paste, each in one step of several operations. */
     compound: { type: "boolean" },
+    /**
+     * Only writers who type and part lines: counts the sessions that end with letters out of order. A few do, where two
+     * begin lines in front of the same one at once.
+     */
+    parting: { type: "boolean" },
     /** Whoever has an edit on its way takes in what came before it change by change. */
     "in-parts": { type: "boolean" },
     /** Writers also write on in what others have just taken away. */
@@ -33,12 +39,13 @@ const { values } = parseArgs({
 });
 
 /**
- * Each seed is a session of writers, one beside a translator in which they also join lines with all that those have,
- * change them for their alternates and paste what they have cut, one in which they type in plain texts such as the name
- * of an act, and one of schedulers.
+ * Each seed is a session of writers, one in which they also begin lines in front of others, one beside a translator in
+ * which they also join lines with all that those have, change them for their alternates and paste what they have cut, one
+ * in which they type in plain texts such as the name of an act, and one of schedulers.
  */
 function simulate(seed: number): number {
   const options = { inParts: values["in-parts"] ?? false, writesOn: values["writes-on"] ?? false };
+  if (values.parting) return simulateSession(seed, partingWorld, { ...options, parts: true });
   if (values.compound) return simulateSession(seed, compoundWorld, options);
   if (values.mixed) return simulateSession(seed, mixedWorld, options);
   if (values.duals)
@@ -49,6 +56,7 @@ function simulate(seed: number): number {
     );
   return (
     simulateSession(seed, plainWorld, options) +
+    simulateSession(seed, plainWorld, { ...options, parts: true }) +
     simulateSession(seed, alternatesWorld, { ...options, pastes: true }) +
     simulateSession(seed, namesWorld, options) +
     simulateSchedule(seed)

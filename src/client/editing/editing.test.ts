@@ -1177,3 +1177,17 @@ test("while changes are tracked, the place of a deleted paragraph is flagged", (
   marked.run(event(":paragraphs/delete", { ...marked.here, "paragraph-id": id(1), direction: ":up" }));
   expect(orderParagraphs(marked.system.state)[0]).not.toHaveProperty("del-after?");
 });
+
+test.each([
+  ["Enter behind words in front of it", "scene:^EXT. PIER", ["N", "Enter"], "scene:N|scene:^EXT. PIER"],
+  ["Backspace below it when it is empty", "action:|action:^Rain.", ["Backspace"], "action:^Rain."],
+])("the first line of a copy about one beat stays the first: %s", (_, script, keys, expected) => {
+  const config = { "focus-beat-id": "beat", "focus-paragraph-id": id(1) };
+  const at = editor(`action:Above.|${script}`, {
+    fields: [{}, { "beat-id": "beat" }],
+    state: { edit: { draft: { info: { "excerpt-config": config } } } },
+  });
+  for (const key of keys) writeWithoutEditor(at.system.system, { key } as KeyboardEvent, undefined);
+  expect(at.run()).toBe(`action:Above.|${expected}`);
+  expect(paragraphById(at.system.state, id(1))?.["beat-id"]).toBe("beat");
+});

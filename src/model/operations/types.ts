@@ -40,6 +40,8 @@ type TextPlace = {
   readonly "parent-id"?: ParagraphId | undefined;
   readonly field?: Field | undefined;
   readonly p: number;
+  /** The line goes on behind the text, which is parted from that or comes back to it. */
+  readonly "goes-on?"?: boolean | undefined;
 };
 
 /** One change of one place in the state. */
@@ -85,6 +87,8 @@ type InOrder = {
   readonly "gone-above"?: readonly ParagraphId[];
   /** Removed paragraphs that stood below what comes back here. */
   readonly "gone-below"?: readonly ParagraphId[];
+  /** The line gets the words in front of the one below, and stays next to that. */
+  readonly "goes-on?"?: boolean;
   readonly "only-refs?"?: boolean;
   /** In the order of all these texts. The insertion and the removal that exchange the paragraphs both name them. */
   readonly "dual-texts"?: readonly DualText[];
@@ -195,6 +199,7 @@ export type OperationParams = {
     readonly "other-p"?: number;
     /** Only where it has another name than the field of this half. */
     readonly "other-field"?: Field | undefined;
+    readonly "goes-on?"?: boolean;
     readonly "returning?"?: boolean;
     readonly "restoring?"?: boolean;
   };

@@ -19,14 +19,14 @@ import {
   pageBreakFieldOp,
   splitParagraphOp,
 } from "@model/operations/making/paragraph-ops";
-import { transferOps } from "@model/operations/making/transfer-ops";
+import { frontOps } from "@model/operations/making/transfer-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { nameAfterTitle } from "../document-name";
 import { caretEffects, changeTextCommand, fieldFor, neighbourOf, neighbourOnPage } from "../focus/focus-ops";
 import { defaultKind, isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
-import { emptiedHeading, isTypedInFront, partedAgain, sceneFields } from "./parting";
+import { beginsCopy, emptiedHeading, isTypedInFront, partedAgain, sceneFields } from "./parting";
 import { isPlannedScene } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
 
@@ -213,12 +213,13 @@ function pushDown(state: State, path: OrderPath, paragraph: Paragraph, offset = 
       paragraphs: [above],
       path,
       "keep-locked-pages?": true,
+      ...(offset > 0 && { "goes-on?": true }),
       "dismissed?": true,
       "no-scroll?": true,
     }),
     {
       "document-ops": [
-        ...transferOps(":content", words, id, { "paragraph-id": above.id, p: 0 }),
+        ...frontOps(words, id, above.id, id),
         ...(distances.length > 0
           ? [setFieldsOp(paragraph, ...distances.map((key) => [[":format", `:${key}`], null] as const))]
           : []),
@@ -250,7 +251,7 @@ handle(":split-paragraph-at", ({ state }, payload) => {
     return { "dispatch-after": [event(":insert-next-after", { ...place, "page-break?": startsPage })] };
   }
   const parted = overrides ? undefined : partedAgain(state, path, paragraph, offset);
-  if (!overrides && !parted && isTypedInFront(state, paragraph, offset))
+  if (!overrides && !parted && !beginsCopy(state, id) && isTypedInFront(state, paragraph, offset))
     return mergeEffects(
       pushDown(state, path, paragraph, offset),
       caretEffects(state, path, id, { offset: 0 }),

@@ -24,6 +24,10 @@ import type { OperationList } from "@model/operations/undoing/squash";
 import { leavingOut } from "@model/operations/undoing/undo";
 import { takingBack } from "@model/outline/undone-links";
 
+/** Whether a copy about one beat begins here. The line stays the first one, since it holds the beat. */
+export const beginsCopy = ({ edit }: State, id: ParagraphId): boolean =>
+  edit?.draft?.info?.["excerpt-config"]?.["focus-paragraph-id"] === id;
+
 /** Whether the newest steps have typed all that stands in front of the offset, and nothing behind it. */
 export function isTypedInFront(state: State, { id, content }: Paragraph, offset: number): boolean {
   const rest = content?.t.slice(offset) ?? "";

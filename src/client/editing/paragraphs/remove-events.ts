@@ -9,7 +9,7 @@ import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "
 import { paragraphTextLength } from "@model/document/paragraph-text";
 import { emptyRichText } from "@model/document/rich-text";
 import { joinOps, lockedPagesOf, pageBreakFieldOp } from "@model/operations/making/paragraph-ops";
-import { transferOps } from "@model/operations/making/transfer-ops";
+import { frontOps } from "@model/operations/making/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import {
   caretEffects,
@@ -22,7 +22,7 @@ import {
   writableBeside,
 } from "../focus/focus-ops";
 import { deletionMarkOps } from "./operation-events";
-import { hasOnlyWords } from "./parting";
+import { beginsCopy, hasOnlyWords } from "./parting";
 import { setFieldsOp } from "./set-fields-op";
 
 export const hasColumns = (kind: Keyword): boolean =>
@@ -83,7 +83,8 @@ handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path":
   if (!isJoinable(kept) || !isJoinable(removed)) return;
   // The words keep all that is theirs, and get the place that was kept for them. For a planned scene they are the heading
   // that it lacks.
-  const isHeadingWanted = isPlannedScene(kept) && reachOf(removed.kind) < SCENE_REACH;
+  const isHeadingWanted =
+    beginsCopy(state, kept.id) || (isPlannedScene(kept) && reachOf(removed.kind) < SCENE_REACH);
   const empty = (isHeadingWanted ? [removed] : [kept, removed]).find(isEmpty);
   if (empty) {
     const isTaken = empty === kept;
@@ -98,10 +99,7 @@ handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path":
     return mergeEffects(
       {
         "document-ops": [
-          ...transferOps(":content", kept.content ?? emptyRichText, kept.id, {
-            "paragraph-id": removed.id,
-            p: 0,
-          }),
+          ...frontOps(kept.content ?? emptyRichText, kept.id, removed.id, removed.id),
           [":remove-paragraphs-after", { paragraphs: [kept], path, "after-paragraph-id": above?.id ?? null }],
           ...(kept.format && !equal(kept.format, removed.format)
             ? [setFieldsOp(removed, [":format", kept.format])]

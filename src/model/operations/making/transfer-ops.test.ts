@@ -16,7 +16,7 @@ import { inverseOf } from "../undoing/inverse";
 import { undoStep } from "../undoing/undo";
 import { exactOperations } from "./exact-operations";
 import { joinOps, splitParagraphOp } from "./paragraph-ops";
-import { swapTextsOps } from "./transfer-ops";
+import { frontOps, swapTextsOps } from "./transfer-ops";
 
 type Holder = { readonly document: Document };
 type Operations = readonly DocumentOperation[];
@@ -40,7 +40,7 @@ const shown = (state: Holder) =>
     )
     .join(" ");
 
-/** "join a b", "type b 1 x" in the French, "remove b c" or an alternate, "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that, "swap b x" (its text with that), "cut b y" (behind its first letter), "set b y" (its whole text). */
+/** "join a b", "type b 1 x" in the French, "remove b c" or an alternate, "move a c" (after c; "-" is the front), "save b x" (its alternate), "write x 0 y" in that, "swap b x" (its text with that), "cut b y" (behind its first letter), "begin y b" (with that letter, in front of b), "take y b" (back to b), "add x a" (a new line below a), "set b y" (its whole text). */
 function edit(state: Holder, what: string): Operations {
   const [verb, ...ids] = what.split(" ");
   const [id = "", second = "", typed = ""] = ids;
@@ -61,6 +61,26 @@ function edit(state: Holder, what: string): Operations {
   if (verb === "cut") {
     const [kind, split] = splitParagraphOp(mainOrder, paragraph, 1);
     return [[kind, { ...split, paragraph: { ...split.paragraph, id: second } }]];
+  }
+  if (verb === "begin") {
+    const order = state.document["paragraph-order"]!;
+    const place = { path: mainOrder, "after-paragraph-id": order[order.indexOf(second) - 1] ?? null };
+    const t = paragraphById(state, second)!.content!.t.slice(0, 1);
+    return [
+      [
+        ":insert-paragraphs-after",
+        { ...place, "goes-on?": true, paragraphs: [{ id, kind: ":action", content: { t: "" } }] },
+      ],
+      ...frontOps({ t }, second, id, second),
+    ];
+  }
+  if (verb === "take") {
+    const words = frontOps(paragraphById(state, id)!.content!, id, second, second);
+    return [...words, ...edit(applyDocumentOperations(state, words), `remove ${id}`)];
+  }
+  if (verb === "add") {
+    const paragraphs = [{ id, kind: ":action", content: { t: id } }] as const;
+    return [[":insert-paragraphs-after", { path: mainOrder, "after-paragraph-id": second, paragraphs }]];
   }
   if (verb === "save") {
     const paragraphs = [{ id: second, kind: ":action", "parent-id": id, content: { t: second } }] as const;
@@ -356,4 +376,115 @@ test("the second speech of a dual dialogue that two change for its alternate is 
     "right-content": { t: "Never." },
   });
   expect(paragraphById(after, "x")?.content?.t).toBe("Now.");
+});
+
+test.each([
+  ["parts that", "cut b z", "a/A N/ b/B cd/ c/C", "a/A Nb/B cd/ c/C"],
+  ["writes a line in it", "cut b z, cut z x, write z 1 X", "a/A N/ b/B cX/ d/ c/C", "a/A Nb/B cX/ d/ c/C"],
+  ["writes in it", "write b 1 X", "a/A N/ bXcd/B c/C", "a/A NbXcd/B c/C"],
+])("a line begun in front of another one while a co-writer %s, and undone", (_, other, both, undone) => {
+  const having = applyDocumentOperations(start, edits(start, "write b 1 cd"));
+  const writers = ["write b 0 N, begin y b", other];
+  expect(meeting(having, writers)).toBe(both);
+  expect(meeting(having, writers.toReversed())).toBe(both);
+  const typed = applyDocumentOperations(having, edits(having, "write b 0 N"));
+  const step = edit(typed, "begin y b");
+  const begun = applyDocumentOperations(typed, step);
+  const remote = edits(begun, other);
+  const state = applyDocumentOperations(begun, remote);
+  expect(shown(state)).toBe(both);
+  expect(shown(applyDocumentOperations(state, undoStep(state, step, remote).operations))).toBe(undone);
+});
+
+test.each([
+  [
+    "undoing a line that was begun again leaves its words where a co-writer has joined them",
+    ["write b 0 N, begin y b, undo", "undo"],
+    "write y 0 X, join a y",
+    "aXN/A b/B c/C",
+    "aXN/A b/B c/C",
+  ],
+  [
+    "lines that are joined again have both translations, also when a co-writer has written between them",
+    ["join a b", "undo"],
+    "add x a",
+    "a/A x/ b/B c/C",
+    "ab/AB x/ c/C",
+  ],
+] as const)("%s", (_, own, others, expected, undone) => {
+  const done = edits(start, own.join(", "));
+  const step = done.slice(edits(start, own[0]).length);
+  const having = applyDocumentOperations(start, done);
+  const remote = edits(having, others);
+  const state = applyDocumentOperations(having, remote);
+  expect(shown(state)).toBe(expected);
+  expect(shown(applyDocumentOperations(state, undoStep(state, step, remote).operations))).toBe(undone);
+});
+
+test.each([
+  [
+    "Enter behind words in front of a line that others begin",
+    "",
+    "begin y b",
+    "write b 0 X",
+    "a/A N/ Xb/B c/C",
+    "a/A NXb/B c/C",
+  ],
+  [
+    "that with a line of theirs between the two",
+    "",
+    "begin y b",
+    "add x y",
+    "a/A N/ x/ b/B c/C",
+    "a/A N/ x/ b/B c/C",
+  ],
+  [
+    "that where they have parted the words",
+    "",
+    "begin y b",
+    "write y 1 X, cut y x",
+    "a/A N/ X/ b/B c/C",
+    "a/A N/ X/ b/B c/C",
+  ],
+  [
+    "Enter in a line, with one of theirs in between",
+    "",
+    "cut b z",
+    "add x b",
+    "a/A N/B x/ b/ c/C",
+    "a/A N/B x/ b/ c/C",
+  ],
+  [
+    "Backspace in a line that others begin",
+    ", begin y b",
+    "take y b",
+    "write b 0 X",
+    "a/A XNb/B c/C",
+    "a/A XN/ b/B c/C",
+  ],
+  [
+    "a line to which others have joined theirs",
+    "",
+    "add n a",
+    "add x a, take x n",
+    "a/A xn/ Nb/B c/C",
+    "a/A x/ Nb/B c/C",
+  ],
+])("undoing %s leaves all words in their order", (_, before, own, others, expected, undone) => {
+  const having = applyDocumentOperations(start, edits(start, `write b 0 N${before}`));
+  const step = edit(having, own);
+  const done = applyDocumentOperations(having, step);
+  const remote = edits(done, others);
+  const state = applyDocumentOperations(done, remote);
+  expect(shown(state)).toBe(expected);
+  expect(shown(applyDocumentOperations(state, undoStep(state, step, remote).operations))).toBe(undone);
+});
+
+test.each([
+  ["writes a line above it", "add x a", "a/A x/ N/ b/B c/C"],
+  ["writes its first letter", "write b 1 X", "a/A N/ Xb/B c/C"],
+])("Enter behind words in front of a line while a co-writer %s", (_, other, expected) => {
+  const having = applyDocumentOperations(start, edits(start, "write b 0 N"));
+  expect(meeting(having, ["begin y b", other])).toBe(expected);
+  expect(meeting(having, [other, "begin y b"])).toBe(expected);
 });

@@ -37,6 +37,7 @@ function transferOf(
     // What is typed goes back with the paragraph that it came out of. A transfer knows its own way.
     "merged-from": ___,
     "parent-id": parent,
+    "goes-on?": goesOn,
     field,
     ...own
   } = arriving[1];
@@ -59,8 +60,9 @@ function transferOf(
         "parent-id": gone["parent-id"],
         field: gone.field,
         p: startOfChange(gone.change),
+        "goes-on?": gone["goes-on?"],
       },
-      to: { "paragraph-id": to, "parent-id": parent, field, p: startOfChange(change) },
+      to: { "paragraph-id": to, "parent-id": parent, field, p: startOfChange(change), "goes-on?": goesOn },
     },
   ];
 }
@@ -88,6 +90,7 @@ export function transferSteps({
     const places = {
       "paragraph-id": at["paragraph-id"],
       ...(at["parent-id"] && { "parent-id": at["parent-id"] }),
+      ...(at["goes-on?"] && { "goes-on?": true }),
       "other-id": other["paragraph-id"],
       "other-p": other.p,
       ...(!isSameField(at.field, other.field) && { "other-field": other.field ?? ":content" }),
@@ -110,6 +113,17 @@ export const transferOps = (
   to: { readonly "paragraph-id": ParagraphId; readonly field?: Field; readonly p: number },
 ): readonly Step[] =>
   text.t ? transferSteps({ text, from: { "paragraph-id": from, field, p: 0 }, to: { field, ...to } }) : [];
+
+/** Takes the words in front of a line to an empty one above it, or the words of that back. */
+export function frontOps(
+  text: RichText,
+  from: ParagraphId,
+  to: ParagraphId,
+  line: ParagraphId,
+): readonly Step[] {
+  const front = (id: ParagraphId) => ({ "paragraph-id": id, p: 0, "goes-on?": id === line });
+  return text.t ? transferSteps({ text, from: front(from), to: front(to) }) : [];
+}
 
 /**
  * Gives two paragraphs each other's text. What others write in either goes along, also at its ends. The first one's

@@ -63,7 +63,7 @@ function isBoundToOrder([kind, params]: ArrangingOperation): boolean {
 
 type Change = Rearrangement & {
   readonly isBound: boolean;
-  /** Of what is put at one place, new text comes first, then what has to stay for its sake, then what is undone. */
+  /** Of what is put at one place, new text comes first, then what has to stay there, then what is undone. */
   readonly rank: number;
   /** It goes along with the paragraph above it, also when that ends a block. */
   readonly follows: boolean;
@@ -72,7 +72,7 @@ type Change = Rearrangement & {
 const changeOf = (operation: ArrangingOperation, undoes: boolean, stays = false): Change => ({
   ...rearrangementOf(operation),
   isBound: stays || isBoundToOrder(operation),
-  rank: undoes || operation[1]["undo?"] ? 2 : operation[1]["revived?"] ? 1 : 0,
+  rank: undoes || operation[1]["undo?"] ? 2 : operation[1]["revived?"] || "goes-on?" in operation[1] ? 1 : 0,
   follows: operation[0] === ":paragraphs/move" && Boolean(operation[1]["follows?"]),
 });
 
@@ -308,7 +308,9 @@ export type TransformedPair = readonly [
 
 const isNewText = (operation: ArrangingOperation): operation is Insertion =>
   operation[0] === ":insert-paragraphs-after" &&
-  !(["undo?", "revived?", "gone-above", "gone-below"] as const).some((name) => operation[1][name]);
+  !(["undo?", "revived?", "goes-on?", "gone-above", "gone-below"] as const).some(
+    (name) => operation[1][name],
+  );
 
 /** Both write on behind one paragraph: the later one comes first. So it goes for each line of a long text. */
 function writtenBeside(a: ArrangingOperation, b: ArrangingOperation): TransformedPair | undefined {

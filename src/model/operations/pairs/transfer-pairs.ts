@@ -20,6 +20,7 @@ import {
   undoneBy,
 } from "./pair-basics";
 import { removalAndOther, removedParagraphs } from "./removal-pairs";
+import { cutOf } from "./split-merge-pairs";
 import { typingOf } from "./undo-pairs";
 
 type Transfer = Of<":transfer">;
@@ -73,23 +74,24 @@ function transferAndText(
   const { "paragraph-id": id, change, "merged-from": origins = [] } = text[1];
   if (isShift(transfer) && isSameText(from, text[1])) return shiftAndText(transfer, text);
   if (isSameText(to, text[1])) {
-    const { before, after, at } = splitTextChangeAt(change, to.p, all);
+    const { before, after, at } = splitTextChangeAt(change, to.p, to["goes-on?"] ? undefined : all);
     return [
       [[transfer[0], { ...transfer[1], to: { ...to, p: at } }]],
       textOperation(text, [...before, ...shifted(after, at + moved.t.length)]),
     ];
   }
   if (!isSameText(from, text[1])) return [[transfer], [text]];
-  // What is typed right before a part that goes back ends the text that stays, unless it came from there.
+  // What is typed right before a part that goes back ends the text that stays, unless it came from there or begins the line.
   const goesBack = options?.["undoes?"] || transfer[1]["undo?"] || transfer[1]["returning?"];
   const isFromThere = origins.includes(to["paragraph-id"]);
   const upper = splitTextChangeAt(
     change,
     from.p,
-    (from.p === 0 && !goesBack) || isFromThere ? undefined : all,
+    (from.p === 0 && (!goesBack || from["goes-on?"])) || isFromThere ? undefined : all,
   );
   // Where two texts change places, what begins the other one stays with that.
-  const lower = splitTextChangeAt(upper.after, moved.t.length, isFromThere && !goesBack ? undefined : all);
+  const staysBehind = (from["goes-on?"] || isFromThere) && !goesBack;
+  const lower = splitTextChangeAt(upper.after, moved.t.length, staysBehind ? undefined : all);
   const next = applyTextChange(moved, lower.before);
   const { "parent-id": _, ...typed } = text[1];
   const parent = to["parent-id"] && { "parent-id": to["parent-id"] };
@@ -232,6 +234,12 @@ export function transferAndOther(
     isKind(other, ":split") &&
     other[1]["keeps-seam?"] === undefined &&
     [from, to].some((place) => isSameText(place, { "paragraph-id": other[1]["paragraph-id"] }));
+  // The words between a line and the one above it meet only a cut in their middle.
+  if (isCut && (from["goes-on?"] || to["goes-on?"])) {
+    const { at } = cutOf(other);
+    if (other[1]["paragraph-id"] !== from["paragraph-id"] || at <= from.p || at >= endOf(transfer))
+      return undefined;
+  }
   // The text can't go to a paragraph that has been joined to another one, and goes as a whole.
   if (isCut || (isMerge && gone.includes(to["paragraph-id"]))) {
     const [undone, standing] = undoneBy(transfer, other);

@@ -55,6 +55,8 @@ export type Entry = {
   readonly set: readonly ParagraphId[];
   /** Deleted text, which the same edit may have typed. */
   erased: readonly string[];
+  /** All letters as its writer read them then. */
+  readonly read: string;
 };
 
 const knows = (entry: Entry, other: Entry): boolean =>
@@ -113,6 +115,7 @@ export class Ledger {
         .filter((id) => before.document.notes?.includes(id) || paragraphById(before, id)?.alts?.length),
       set: change.flatMap(setBy),
       erased: change.flatMap(erasedBy),
+      read: now,
     };
     this.entries.push(entry);
     return entry;
@@ -146,6 +149,17 @@ export class Ledger {
       this.entries.some(({ writer, added }) => writer === undoing.writer && added.includes(letter));
     const others = undoing.deleted.filter((letter) => !isOwn(letter));
     if (others.length > 0) throw new InvariantError("Undoing took a co-writer's letters", { others });
+  }
+
+  /** Where nobody puts one text before another. */
+  checkReading(end: Holder): void {
+    const letters = typedLetters(end);
+    for (const { read, number } of this.entries) {
+      const before = [...read].filter((letter) => letters.includes(letter)).join("");
+      const after = [...letters].filter((letter) => read.includes(letter)).join("");
+      if (before !== after)
+        throw new InvariantError("Letters are out of order", { before, after, edit: number });
+    }
   }
 
   check(end: Holder): void {

@@ -17,7 +17,7 @@ import {
   splitRichText,
 } from "@model/document/rich-text";
 import { exactOperations } from "../making/exact-operations";
-import { joinOps } from "../making/paragraph-ops";
+import { joinOps, splitParagraphOp } from "../making/paragraph-ops";
 import { swapTextsOps } from "../making/transfer-ops";
 import { handingOps } from "../pairs/handed-fields";
 import type { Random } from "../random";
@@ -233,9 +233,31 @@ export function randomStep(
 export type World = {
   readonly randomDocument: typeof randomDocument;
   readonly randomStep: typeof randomStep;
+  /** Nobody puts one text before another, so everybody goes on reading the letters in the order that they know. */
+  readonly "keepsOrder?"?: boolean;
 };
 
 export const plainWorld: World = { randomDocument, randomStep };
+
+/** Writers who only type and part lines. */
+export const partingWorld: World = {
+  "keepsOrder?": true,
+  randomDocument(random, source) {
+    const lines = Array.from({ length: 2 + random.below(3) }, (): Paragraph => {
+      return { id: source.newId(), kind: ":action", content: { t: source.newLetters(random.below(6)) } };
+    });
+    return { document: { paragraphs: dictById(lines), "paragraph-order": lines.map(({ id }) => id) } };
+  },
+  randomStep(random, state, source) {
+    const line = paragraphById(state, random.pick(orderIds(state)))!;
+    const p = random.below((line.content?.t.length ?? 0) + 1);
+    const edit: DocumentOperation =
+      p > 0 && random.once(3)
+        ? splitParagraphOp(mainOrder, line, p, { "force-id": source.newId() })
+        : [":change-content", { "paragraph-id": line.id, change: [{ p, i: source.newLetters(1) }] }];
+    return exactOperations(state, [edit]);
+  },
+};
 
 /** Steps of several operations, as they are made by stashing, bringing back, and pasting a note with its lines. */
 function randomCompound(random: Random, state: Holder, source: Source): readonly DocumentOperation[] {

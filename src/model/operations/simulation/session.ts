@@ -1,13 +1,17 @@
 import { equal, InvariantError } from "@model/data";
-import { type Document, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { type Document, mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { documentHash } from "../applying/document-hash";
 import { applyDocumentOperations } from "../applying/document-operations";
 import { documentDifference, rebuildDocument } from "../applying/rebuild-document";
 import { exactOperations } from "../making/exact-operations";
 import { flagged } from "../making/flagged";
+import { frontOps } from "../making/transfer-ops";
 import { withOwnParams } from "../own-params";
 import { originOf, revival } from "../pairs/origins";
+import { isKind } from "../pairs/pair-basics";
 import { type Random, randomOf } from "../random";
+import { isInsert } from "../text/text-change";
 import { rebaseEnvelope, transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
 import { grownStep, isTyping, type OperationList, squashOpLists } from "../undoing/squash";
@@ -60,6 +64,8 @@ type SessionOptions = {
   readonly inParts?: boolean;
   /** Writers also paste what they have cut. */
   readonly pastes?: boolean;
+  /** Writers part a line behind what they have typed in front of it. */
+  readonly parts?: boolean;
   /** Whoever writes in a line that others have just taken away brings it back. */
   readonly writesOn?: boolean;
   /** What the service takes of the operations that it gets. It may throw. */
@@ -248,6 +254,32 @@ class Writer {
     this.edit(exactOperations(this.state, [...returning.operations, ...movingTo(returning, path, after)]));
   }
 
+  /** Enter behind words that the writer has just typed in front of a line, and the next time Backspace, which takes it back. */
+  part(newId: () => ParagraphId): void {
+    const { change = [], remote = [] } = this.history.undos.at(-1) ?? {};
+    const typing = change.find((each) => isKind(each, ":change-content"));
+    const order = orderIds(this.state);
+    const at = typing ? order.indexOf(typing[1]["paragraph-id"]) : -1;
+    if (!typing || at < 0 || remote.length > 0) return;
+    const { "paragraph-id": id, "other-id": below, change: edits } = typing[1];
+    const place = { path: mainOrder, "after-paragraph-id": order[at - 1] ?? null };
+    const line = paragraphById(this.state, id)!;
+    if (below && below === order[at + 1] && change.length === 3) {
+      const emptied = { ...line, content: emptyRichText };
+      const removal = [":remove-paragraphs-after", { ...place, paragraphs: [emptied] }] as const;
+      this.edit([...frontOps(line.content!, id, below, below), removal]);
+      return;
+    }
+    const [typed] = edits;
+    if (change.length > 1 || edits.length > 1 || !typed || !isInsert(typed) || typed.p > 0) return;
+    const above: Paragraph = { id: newId(), kind: ":action", content: emptyRichText };
+    const [words] = splitRichText(line.content!, typed.i.length);
+    this.edit([
+      [":insert-paragraphs-after", { ...place, "goes-on?": true, paragraphs: [above] }],
+      ...frontOps(words, id, above.id, id),
+    ]);
+  }
+
   undo(from: "undos" | "redos"): void {
     const step = this.history[from].at(-1);
     if (!step) return;
@@ -319,7 +351,7 @@ class Writer {
 /** Runs one session of a few writers and throws when anything goes wrong. Gives the number of its conflicts. */
 export function simulateSession(
   seed: number,
-  { randomDocument, randomStep }: World = plainWorld,
+  { randomDocument, randomStep, "keepsOrder?": keepsOrder }: World = plainWorld,
   options: SessionOptions = {},
 ): number {
   const [random, source] = [randomOf(seed), newSource()];
@@ -352,6 +384,7 @@ export function simulateSession(
     const writer = random.pick(writers);
     const choice = random.below(40);
     if (options.writesOn && random.once(3)) writer.writeOn(random, source.newLetters(1));
+    else if (options.parts && random.once(6)) writer.part(source.newId);
     else if (options.pastes && manner !== "only adding" && random.once(8)) writer.paste(random);
     else if (choice < 5 && manner === "undoing") writer.undo(random.once(4) ? "redos" : "undos");
     else if (choice < 16) writer.edit(randomStep(random, writer.state, source, isWanted));
@@ -381,5 +414,6 @@ export function simulateSession(
     if (difference) throw new InvariantError("The documents differ in the end", difference);
   }
   ledger.check(service.state);
+  if (keepsOrder) ledger.checkReading(service.state);
   return service.conflicts;
 }

@@ -1,10 +1,10 @@
 import { entries, equal, getIn, isMap, lookup, type Path, ValueSet } from "@model/data";
-import type { Paragraph } from "@model/document/paragraph";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { emptyRichText, type Field } from "@model/document/rich-text";
 import { opOrderPath, paragraphPath } from "../applying/document-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
-import { addedParagraphs, isKind, type Of } from "../pairs/pair-basics";
+import { addedParagraphs, isKind, type Of, orderOf } from "../pairs/pair-basics";
 import { removedParagraphs } from "../pairs/removal-pairs";
 import { deletionOf, isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
@@ -209,7 +209,9 @@ const inParts = (operation: DocumentOperation, staying: Staying): Operations => 
 /** Whether the operation would take away a paragraph that stays, or what the step has done to or with it. */
 function concerns(operation: DocumentOperation, staying: Staying): boolean {
   if (isKind(operation, ":set-fields") || isKind(operation, ":change-content")) {
-    const kept = staying.get(operation[1]["paragraph-id"]);
+    const { "paragraph-id": id, "other-id": other } = operation[1];
+    // Half of what goes between two paragraphs isn't done without the other half.
+    const kept = staying.get(id) ?? staying.get(other);
     if (kept?.isBack && !operation[1]["undo?"]) return false;
     if (isKind(operation, ":change-content")) return kept?.isLine === false;
     return Boolean(kept) || textsIn(operation[1].from).some((id) => staying.has(id));
@@ -217,10 +219,41 @@ function concerns(operation: DocumentOperation, staying: Staying): boolean {
   return !isKind(operation, ":merge") && removedParagraphs(operation).some(({ id }) => staying.has(id));
 }
 
+export const idsIn = (
+  operations: Operations,
+  kind: ":insert-paragraphs-after" | ":remove-paragraphs-after",
+): ReadonlySet<unknown> =>
+  new Set(operations.flatMap((each) => (isKind(each, kind) ? each[1].paragraphs.map(({ id }) => id) : [])));
+
+/** What would join the parts of a line again although a co-writer has written or parted one between them. */
+function joiningOver(undoing: Operations, remote: Operations, state: unknown): Operations {
+  if (remote.length === 0) return [];
+  const between = (path: OrderPath | undefined, upper: unknown, lower: unknown): readonly unknown[] => {
+    const order = path && getIn(state, path);
+    const areThere = Array.isArray(order) && order.includes(upper) && order.includes(lower);
+    return areThere ? order.slice(order.indexOf(upper) + 1, order.indexOf(lower)) : [];
+  };
+  const removal = undoing.find((each) => isKind(each, ":remove-paragraphs-after"));
+  const place = removal && opOrderPath(removal[1]);
+  const isFrontOver = ([kind, params]: DocumentOperation) =>
+    kind === ":change-content" &&
+    params["goes-on?"] &&
+    between(place, params["other-id"], params["paragraph-id"]).length > 0;
+  if (undoing.some(isFrontOver)) return undoing;
+  // What else joins two lines, such as their translations, isn't done without this.
+  if (!undoing.every((each) => isKind(each, ":merge"))) return [];
+  const written = idsIn(remote, ":insert-paragraphs-after");
+  return undoing.filter(
+    (each) =>
+      isKind(each, ":merge") &&
+      between(orderOf(each), each[1]["base-id"], each[1].paragraph.id).some((id) => written.has(id)),
+  );
+}
+
 /** What undoes a step, and the part of it that isn't done because co-writers have built on what the step has made. */
 export function builtOn(undoing: Operations, remote: Operations, state: unknown) {
   const staying = stayingIds(undoing, remote, state);
   const operations = staying.size > 0 ? undoing.flatMap((each) => inParts(each, staying)) : undoing;
   const kept = staying.size > 0 ? operations.filter((each) => concerns(each, staying)) : [];
-  return { operations, kept: new Set(kept) };
+  return { operations, kept: new Set([...kept, ...joiningOver(operations, remote, state)]) };
 }

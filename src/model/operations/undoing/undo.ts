@@ -3,7 +3,7 @@ import { type HoldsDocument, type OrderPath, orderIds } from "@model/document/pa
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { partsOfKeptName } from "@model/document/screenplay/dual-dialogue";
-import { applyDocumentOperations, opOrderPath } from "../applying/document-operations";
+import { applyDocumentOperations, opOrderPath, paragraphPath } from "../applying/document-operations";
 import { exactOperations } from "../making/exact-operations";
 import { flagged } from "../making/flagged";
 import { rearrangementOf, samePlace } from "../pairs/arrange-paragraphs";
@@ -13,7 +13,7 @@ import { invertTextChange, isDelete, isInsert, sameMarks } from "../text/text-ch
 import type { TransformOptions } from "../text/transform-text";
 import { transformOpLists } from "../transform";
 import type { DocumentOperation, TextChange } from "../types";
-import { builtOn } from "./built-on";
+import { builtOn, idsIn } from "./built-on";
 import { inverse, inverseOf } from "./inverse";
 import { namedReverts, revertedSince } from "./reverted";
 import { grownStep } from "./squash";
@@ -169,9 +169,27 @@ function isUnseen(operation: DocumentOperation): boolean {
   return key === ":translations" && partsOfKeptName(String(name))[0] !== "";
 }
 
+/**
+ * Words that a co-writer has taken to a line of the step count as typed there once the line that they came from has been
+ * removed. They can't go back to it, and would go with the step's line.
+ */
+function withoutWayBack(state: unknown, undoing: Operations, remote: Operations): Operations {
+  const [leaving, gone] = [undoing, remote].map((each) => idsIn(each, ":remove-paragraphs-after"));
+  if (leaving!.size === 0 || gone!.size === 0) return remote;
+  return remote.map((each) => {
+    if (!isKind(each, ":change-content") || !each[1]["other-id"]) return each;
+    const { "other-id": other, ...typed } = each[1];
+    const ends = [other, typed["paragraph-id"]];
+    const [from, to] = typed.change.some(isInsert) ? ends : ends.toReversed();
+    const isLost = gone!.has(from) && !leaving!.has(from) && !getIn(state, paragraphPath(from!));
+    return isLost && leaving!.has(to) ? [each[0], typed] : each;
+  });
+}
+
 function undoingOf(state: unknown, change: Operations, done: Operations): Undoing {
-  const remote = withoutTakenBack(done);
-  const own = notBuiltOn(state, inverseOf(change), remote);
+  const undoing = inverseOf(change);
+  const remote = withoutWayBack(state, undoing, withoutTakenBack(done));
+  const own = notBuiltOn(state, undoing, remote);
   const transformed = (options?: TransformOptions) => {
     const [after, lists] = transformOpLists(remote, own.operations, { "undoes?": true, ...options });
     const left = lists.flat().filter(([kind]) => kind !== ":no-op");
