@@ -1182,6 +1182,7 @@ test.each([
   ["Enter behind words in front of it", "scene:^EXT. PIER", ["N", "Enter"], "scene:N|scene:^EXT. PIER"],
   ["Backspace below it when it is empty", "action:|action:^Rain.", ["Backspace"], "action:^Rain."],
 ])("the first line of a copy about one beat stays the first: %s", (_, script, keys, expected) => {
+  vi.stubGlobal("navigator", { platform: "", userAgent: "" });
   const config = { "focus-beat-id": "beat", "focus-paragraph-id": id(1) };
   const at = editor(`action:Above.|${script}`, {
     fields: [{}, { "beat-id": "beat" }],
@@ -1190,4 +1191,11 @@ test.each([
   for (const key of keys) writeWithoutEditor(at.system.system, { key } as KeyboardEvent, undefined);
   expect(at.run()).toBe(`action:Above.|${expected}`);
   expect(paragraphById(at.system.state, id(1))?.["beat-id"]).toBe("beat");
+});
+
+test("Enter goes on where an older step no longer fits the line", () => {
+  const change = [{ p: 5, i: "Rain" }];
+  const undos = [{ change: [[":change-content", { "paragraph-id": id(0), change }]] }] as const;
+  const at = editor("action:Night^Ann", { state: { edit: { history: { undos } } } });
+  expect(at.run(split(at))).toBe("action:Night|action:^Ann");
 });

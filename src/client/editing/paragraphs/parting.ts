@@ -44,7 +44,11 @@ export function isTypedInFront(state: State, { id, content }: Paragraph, offset:
     );
     const isTyping = typed.length > 0 && change.every(([kind]) => kind === ":change-content");
     if (!isTyping || opsParagraphIds(remote.flat()).has(id)) return false;
-    text = typed.reduceRight((value, each) => applyTextChange(value, invertTextChange(each)), text);
+    try {
+      text = typed.reduceRight((value, each) => applyTextChange(value, invertTextChange(each)), text);
+    } catch {
+      return false; // The line has other words by now.
+    }
     if (text.t === rest) return true;
     if (!text.t.endsWith(rest) || opsParagraphIds(now!.remote).has(id)) return false;
   }
