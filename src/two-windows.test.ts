@@ -6,8 +6,10 @@ import type { State } from "@client/core/state/state";
 import { oneWriter, TestBrowser, type TestWindow } from "@client/sync/test-window";
 import type { TextFields } from "@features/desk/scripts/unsent-changes";
 import { getIn, type Path } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { mainOrder, orderIds, orderParagraphs } from "@model/document/paragraph";
 import { newScript, share, signedUp, testService } from "@service/test-client";
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import "./features";
 import "./late";
 
@@ -182,4 +184,41 @@ describe.each(["held", "was away"])("where the line %s", (line) => {
         return baseId && getIn(snapshots, [":drafts", draft, ":by-id", baseId]);
       },
     ));
+});
+
+test("who leaves a draft before its answers come types on in another one", async () => {
+  const { draft: left } = await newScript(ada);
+  ada.send(":snapshots/create", { topic: [":drafts", left], "tracking-base?": true });
+  await ada.next(":snapshots/added");
+  const [window] = await open("ada");
+  const ask = globalThis.fetch;
+  let [asked, answer] = [0, () => {}];
+  const late = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const line = vi.spyOn(globalThis, "fetch").mockImplementation(async (...request) => {
+    const isLate = window.isOpen && window.state.topic?.[1] === left;
+    if (isLate) asked++;
+    const response = await ask(...request);
+    if (isLate) await late;
+    return response;
+  });
+  onTestFinished(() => void line.mockRestore());
+  window.enter(left);
+  await window.until(() => asked > 0);
+  window.enter(draft);
+  await window.settled();
+  window.line = "deaf";
+  const place = { path: mainOrder, "after-paragraph-id": orderIds(window.state)[0]! };
+  const rain = newParagraph(":action", { content: { t: "Rain." } });
+  window.write([":insert-paragraphs-after", { ...place, paragraphs: [rain] }]);
+  const known = window.app.events().length;
+  answer();
+  // Its changes were to be marked.
+  await window.until(() => window.app.events().some(([id], k) => k >= known && id === ":drafts/rediff"));
+  expect(window.problems).toEqual([]);
+  window.disconnect();
+  window.reconnect();
+  await window.settled();
+  expect(orderParagraphs(window.state)[1]?.content?.t).toBe("Rain.");
 });

@@ -12,6 +12,7 @@ import {
   type ServiceMessage,
 } from "@client/core/channels/realtime-channel";
 import { effect } from "@client/core/loop/effects";
+import { answering } from "@client/core/loop/event-loop";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import type { Platform } from "@client/core/start/platform";
 import { diskAnswerer, openDraftLocks } from "@client/core/storage/draft-lock";
@@ -243,6 +244,7 @@ export class TestWindow {
       },
     });
     requesters.set(this.app.system, (request) => {
+      const then = answering(this.app.system);
       const platform = {
         fetch: (address: RequestInfo | URL, options?: RequestInit) => {
           const headers = new Headers(options?.headers);
@@ -253,7 +255,7 @@ export class TestWindow {
         version: "0.225.0",
         csrfToken: () => client.csrfToken,
         authToken: () => client.authToken,
-        dispatch: put,
+        dispatch: (answer: AppEvent) => void (this.isClosed || then(answer)),
       };
       void backendRequest(platform, request);
     });

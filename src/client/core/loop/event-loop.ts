@@ -42,11 +42,17 @@ function offeredIfLate(current: AppEvent, screen: Topic | undefined, now: Topic 
  * handler is asked what it would do there. That changes nothing, since handlers only return effects.
  */
 function writesElsewhere(effects: Effects, { state, ...context }: HandlerContext): boolean {
-  const { topic, document, edit } = context.asked;
+  const { topic, document, edit, outbox } = context.asked;
   if (topic?.[0] !== ":drafts" || isTextThere(state, topic)) return false;
-  // With the records as they are now: the answer may have brought some.
-  const there = document && callHandler({ ...context, state: { ...state, topic, document, edit } });
-  return [effects, there].some((each) => each?.["document-ops"]?.length);
+  if (effects["document-ops"]?.length) return true;
+  if (!document) return false;
+  try {
+    // With the records as they are now: the answer may have brought some.
+    const there = callHandler({ ...context, state: { ...state, topic, document, edit, outbox } });
+    return Boolean(there["document-ops"]?.length);
+  } catch {
+    return false; // What fails there writes nothing, and here it has worked.
+  }
 }
 
 type AfterEvent = (system: System) => void;
