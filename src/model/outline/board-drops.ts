@@ -36,6 +36,7 @@ import {
   reachDropped,
   sceneLinks,
   sectionsOf,
+  sequenceIds,
   withBeatsInside,
 } from "./outline";
 
@@ -143,10 +144,12 @@ function travelOps(state: HoldsOutline, ids: Ids, anchor: ParagraphId | null, dr
   const move = isOnBoard(state, ids[0])
     ? moveOps(state, mainOrder, sectionsOf(state, ids), anchor)
     : inSteps(state, ids.toReversed(), (current, id) => arrivalOps(current, id, anchor, kind));
+  // At the head of a column, too, but for one that has no other card: nothing else would keep its name.
+  const leavesSequence = !drop["new-column?"] || sequenceIds(state, ids[0]!).some((id) => !ids.includes(id));
   return [
     ...spareLinkOps(state, ids),
     ...move,
-    ...leaveNamesOps(state, ids, { act: true, sequence: !drop["new-column?"] && !drop["sequence?"] }),
+    ...leaveNamesOps(state, ids, { act: true, sequence: leavesSequence && !drop["sequence?"] }),
     ...(move.length > 0 ? setFieldOps(paragraphById(state, ids[0]), ":minute", null) : []),
   ];
 }

@@ -111,6 +111,9 @@ test("a sequence stays behind its first beat, unless the whole of it is dragged"
     undefined,
     undefined,
   ]);
+  expect(names(after(state, drop(state, "A", "C", title)))).toEqual([undefined, "Night", undefined]);
+  const ofOne = set(outline(story), "B", ":sequence", { name: "Night" });
+  expect(names(after(ofOne, drop(ofOne, "B", "C", title)))).toEqual([undefined, "Night", undefined]);
 });
 
 test.each([
