@@ -2,7 +2,7 @@
 import { expect, test, vi } from "vitest";
 import "@client/clipboard/copy";
 import "@client/clipboard/paste";
-import { event } from "@client/core/loop/events";
+import { type Events, event } from "@client/core/loop/events";
 import "@client/core/records/remote-data";
 import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
@@ -14,12 +14,21 @@ import "@client/editing/paragraphs/operation-events";
 import { remoteOpEvents } from "@client/sync/remote-events";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
+import "@features/outline/board/board-events";
 import "@features/outline/elements/rename-together";
 import { dict, dictById, getIn, type Keyword } from "@model/data";
-import { mainOrder, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { revertParagraphs } from "@model/diff/revert";
+import {
+  type Document,
+  mainOrder,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { transformOpLists } from "@model/operations/transform";
+import { actsOf } from "@model/outline/outline";
 import "./delete-selection";
 import "./select-events";
 import "./stash-item-events";
@@ -198,10 +207,23 @@ const stashLine = ({ system, at, lines }: Editor) => {
   system.dispatch(event(":stash/selection"));
 };
 const whole = ({ select }: Editor) => select(TARGET, TARGET + 1, BELOW.length);
-const stashAndReturn = ({ system }: Editor) => {
-  system.dispatch(event(":stash/selection"));
+const returning = ({ system }: Editor) =>
   system.dispatch(event(":stash/return-to-script", { "stash-id": system.state.document!.stash![0]! }));
+const stashAndReturn = (at: Editor) => {
+  at.system.dispatch(event(":stash/selection"));
+  returning(at);
 };
+const nameActs = ({ system }: Editor, names: Readonly<Record<string, string>>) => {
+  for (const [id, name] of Object.entries(names)) {
+    const [from, to] = [null, name].map((each) => dict<Field, unknown>([[":act-name", each]]));
+    system.dispatch(event(":set-fields", { "paragraph-id": id as ParagraphId, from, to }));
+  }
+};
+/** "One: beat0 | Two: beat3 beat6" */
+const actsNow = ({ system }: Editor) =>
+  actsOf(system.state)
+    .map((beats) => `${paragraphById(system.state, beats[0])?.["act-name"] ?? ""}: ${beats.join(" ")}`)
+    .join(" | ");
 
 test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes: readonly string[]]>([
   [
@@ -494,25 +516,99 @@ test.each([
   expect(beatsAfter(kinds, deleting, SCENES)).toEqual(["^INT. HALL (beat0)", "Rain.", next, "Rows."]);
 });
 
-test.each<readonly [string, (editor: Editor) => void]>([
+/** PIER begins act Two, with BOAT behind it. */
+const ACTS = ["^INT. HALL", "Rain.", "-END OF ACT ONE", "^EXT. PIER", BELOW, "Gulls.", "^INT. BOAT", "Rows."];
+const [HALL, PIER] = ["beat0", "beat3"] as readonly ParagraphId[];
+const dropPier = ({ system }: Editor, where: Partial<Events[":board/drop-beat"]>) =>
+  system.dispatch(event(":board/drop-beat", { "from-id": PIER!, ...where }));
+const scene = ({ select }: Editor) => select(3, 5, "Gulls.".length);
+const leavings = {
+  "cut whole": (at: Editor) => {
+    scene(at);
+    at.copy(true);
+  },
+  "cut in part": (at: Editor) => {
+    at.select(3, 4, BELOW.length);
+    at.copy(true);
+  },
+  stashed: (at: Editor) => {
+    scene(at);
+    at.system.dispatch(event(":stash/selection"));
+  },
+  "dragged to the inbox": (at: Editor) => dropPier(at, { "inbox?": true }),
+  deleted: (at: Editor) => {
+    scene(at);
+    at.system.dispatch(event(":selection/delete"));
+  },
+};
+type Leaving = keyof typeof leavings;
+const anyWay = Object.keys(leavings) as readonly Leaving[];
+const [INTO_ONE, BACK] = ["One: beat0 beat3 | Two: beat6", "One: beat0 | Two: beat3 beat6"] as const;
+
+test.each<readonly [string, string, readonly Leaving[], (editor: Editor, base: Document) => void]>([
   [
-    "cut and pasted",
-    (at) => {
-      at.copy(true);
-      at.pasteAt(TARGET + 2, 0);
+    "pasted above the end of the act before",
+    INTO_ONE,
+    ["cut whole", "cut in part"],
+    (at) => at.pasteAt(1, "Rain.".length),
+  ],
+  ["pasted below that", BACK, ["cut whole", "cut in part"], (at) => at.pasteAt(6, 0)],
+  [
+    "pasted further down",
+    "One: beat0 | Two: beat6 beat3",
+    ["cut whole", "cut in part"],
+    (at) => at.pasteAt(7, "Rows.".length),
+  ],
+  ["returned", BACK, ["stashed", "dragged to the inbox"], returning],
+  ["dropped on the last card of the act before", INTO_ONE, anyWay, (at) => dropPier(at, { "to-id": HALL! })],
+  [
+    "dropped into the column of the act before",
+    INTO_ONE,
+    anyWay,
+    ({ system }) =>
+      system.dispatch(event(":board/drop-beat-in-column", { "from-id": PIER!, "column-index": 0 })),
+  ],
+  [
+    "dropped on the title of its own",
+    BACK,
+    anyWay.filter((each) => each !== "cut in part"),
+    (at) => dropPier(at, { "to-id": "beat6" as ParagraphId, "new-column?": true }),
+  ],
+  [
+    "brought back in the comparison",
+    BACK,
+    ["cut whole", "cut in part", "deleted"],
+    ({ system }, base) => {
+      const { "paragraph-order": order } = base;
+      const { document } = revertParagraphs(base, system.state.document!, order, order);
+      applyToState(system.system, [{ p: [":document"], set: document }]);
     },
   ],
-  ["stashed and returned", stashAndReturn],
-])("an act still begins with its first scene when that is %s", (_, edit) => {
-  const at = editor(kestrane, SCENES.with(TARGET + 2, "^INT. BOAT"));
-  const [from, to] = [null, "Two"].map((name) => dict<Field, unknown>([[":act-name", name]]));
-  at.system.dispatch(event(":set-fields", { "paragraph-id": "beat2" as ParagraphId, from, to }));
-  whole(at);
-  edit(at);
-  const acts = ["beat0", "beat2", "beat4"].map(
-    (id) => paragraphById(at.system.state, id)?.["act-name"] ?? null,
-  );
-  expect(acts).toEqual([null, "Two", null]);
+])("where an act's first scene is %s, the acts are %s", (_, acts, ways, coming) => {
+  const found = ways.map((leaving) => {
+    const at = editor({ ...kestrane, line: ":end-act" }, ACTS);
+    nameActs(at, { [HALL!]: "One", [PIER!]: "Two" });
+    const base = at.system.state.document!;
+    leavings[leaving](at);
+    coming(at, base);
+    return [leaving, actsNow(at)];
+  });
+  expect(found).toEqual(ways.map((leaving) => [leaving, acts]));
+});
+
+test("an act that begins above an act line still does when its first scene is cut and pasted back", () => {
+  const at = editor({ ...kestrane, line: ":start-act" }, [
+    "Fade in.",
+    "^EXT. PIER",
+    BELOW,
+    "-ACT ONE",
+    "^INT. BOAT",
+  ]);
+  nameActs(at, { beat1: "One" });
+  at.select(1, 2, BELOW.length);
+  at.copy(true);
+  at.pasteAt(0, "Fade in.".length);
+  expect(actsNow(at)).toBe("One: beat1 beat4");
 });
 
 test("a scene that is pasted over in other words is the same one, and so are its lines that stay", () => {

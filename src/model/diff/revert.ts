@@ -77,12 +77,16 @@ function cardOps(base: Document, current: Document, card: Paragraph): Operations
     const [, ...heirs] = handedFrom(base, current, card.id, field);
     return heirs.map((heir) => [field, heir, lookup(current.paragraphs, heir)?.[field]] as const);
   });
-  const own = {
-    ...withoutChildren(card),
-    ...Object.fromEntries(names.map(([field, , name]) => [field, name])),
-  };
+  const own = Object.fromEntries(names.map(([field, , name]) => [field, name]));
+  const there = lookup(current.paragraphs, card.id);
   return [
-    insertion(BEATS, orderIds({ document: current }, BEATS).at(-1), [own]),
+    ...(there
+      ? otherFieldOps(there, { ...there, ...own })
+      : [
+          insertion(BEATS, orderIds({ document: current }, BEATS).at(-1), [
+            { ...withoutChildren(card), ...own },
+          ]),
+        ]),
     ...names.map(([field, heir]) => [":set-fields", { "paragraph-id": heir, unset: [`:${field}`] }] as const),
   ];
 }
@@ -100,7 +104,7 @@ function restoringOps(
   return [
     insertion(mainOrder, after, [restored]),
     ...childrenOps(versions, current, paragraph),
-    ...(beat && !has(current.paragraphs, beat.id) ? cardOps(base, current, beat) : []),
+    ...(beat && !(isBeatTaken && has(current.paragraphs, beat.id)) ? cardOps(base, current, beat) : []),
   ];
 }
 

@@ -269,11 +269,12 @@ export function spareLinkOps(state: HoldsDocument, beatIds: Ids): Operations {
 
 type Names = { readonly act: boolean; readonly sequence: boolean };
 
-const leavingKinds: ReadonlySet<Keyword> = new Set([
-  ":remove-paragraphs-after",
-  ":paragraphs/move",
-  ":merge",
-]);
+/** The lines that come, or come to another place. */
+const comingLines = (state: HoldsDocument, operations: Operations): readonly Paragraph[] =>
+  operations.flatMap(([kind, params]) => {
+    if (kind === ":paragraphs/move") return orderParagraphs(state, null, params["paragraph-ids"]);
+    return kind === ":insert-paragraphs-after" ? params.paragraphs : [];
+  });
 
 /** An act or sequence stays where it is when its first beat leaves: the next one that stays takes the name. */
 function handOverOps(state: HoldsDocument, leaving: Ids, what: Names): Operations {
@@ -288,46 +289,77 @@ function handOverOps(state: HoldsDocument, leaving: Ids, what: Names): Operation
 }
 
 /**
+ * Whether a scene that stood behind this line is in the act above by now: a line that ends or begins one has come between
+ * them.
+ */
+function isInActAbove(state: HoldsDocument, beatId: ParagraphId, line: ParagraphId | null | undefined) {
+  const order = orderIds(state);
+  const heading = linkedParagraph(state, beatId)?.id;
+  const passed = order.slice(indexOfId(order, heading ?? ""), indexOfId(order, line ?? "") + 1);
+  return orderParagraphs(state, null, passed).some(({ kind }) => reachOf(kind) >= ACT_REACH);
+}
+
+/**
  * What an edit of the text has to do besides, so that an act or sequence stays when its first heading goes. The heading of
  * a document is its column, and takes it along.
  */
 export function staysOps(state: HoldsOutline, operations: Operations): Operations {
-  const going = operations.filter(([kind]) => leavingKinds.has(kind));
-  const beats = [...opsParagraphIds(going)].flatMap((id) => beatHeadedBy(state, id) ?? []);
+  const named = opsParagraphIds(operations);
+  const beats = [...named].flatMap((id) => beatHeadedBy(state, id) ?? []);
   if (hasBlockColumns(state) || !beats.some((beat) => startsAct(beat) || beat.sequence)) return [];
   // What is done to the beats themselves sees to their names.
-  if ([...opsParagraphIds(operations)].some((id) => isBeat(paragraphById(state, id)))) return [];
+  if ([...named].some((id) => isBeat(paragraphById(state, id)))) return [];
   const after = applyDocumentOperations(state, operations);
-  if (equal(beatOrder(after), beatOrder(state))) return [];
-  const moved = new Set(
-    going.flatMap(([kind, params]) => (kind === ":paragraphs/move" ? params["paragraph-ids"] : [])),
+  const isReordered = !equal(
+    beatOrder(state).filter((id) => isOnBoard(after, id)),
+    beatOrder(after).filter((id) => isOnBoard(state, id)),
   );
-  const hasLeft = ({ id }: Paragraph) => !isOnBoard(after, id) || moved.has(linkedParagraph(after, id)!.id);
-  const leaving = beats.filter(hasLeft).map(({ id }) => id);
+  const moved = new Set(comingLines(state, operations).map(({ id }) => id));
+  const lines = orderIds(state);
+  const hasLeft = (id: ParagraphId): boolean => {
+    const [before, now] = [state, after].map((each) => linkedParagraph(each, id)?.id ?? "");
+    if (!now || !moved.has(now)) return !now;
+    const above = lines.slice(0, indexOfId(lines, before!)).findLast((line) => !moved.has(line));
+    return isReordered || isInActAbove(after, id, above);
+  };
+  const leaving = beats.map(({ id }) => id).filter(hasLeft);
   return handOverOps(state, leaving, { act: true, sequence: true });
 }
 
+/** The line behind which the beat's heading stood before it went. */
+const lineAboveBefore = (state: HoldsDocument, done: Operations, beatId: ParagraphId) =>
+  done
+    .flatMap(([kind, params]) => {
+      const isGone = (line: Paragraph) => line["beat-id"] === beatId;
+      if (kind === ":remove-paragraphs-after")
+        return params.paragraphs.some(isGone) ? [params["after-paragraph-id"]] : [];
+      if (kind !== ":paragraphs/move") return [];
+      return orderParagraphs(state, null, params["paragraph-ids"]).some(isGone) ? [params["from-id"]] : [];
+    })
+    .at(-1);
+
 /**
- * A beat that comes back right above the one that got its act or sequence takes that again. `done` is what its writer has
- * done before.
+ * A beat that comes back right above the one that got its act or sequence takes that again, unless it comes into the act
+ * before. `done` is what its writer has done before.
  */
 export function takesBackOps(
   state: HoldsDocument,
   operations: Operations,
   done: () => Operations,
 ): Operations {
-  const lines = operations.flatMap(([kind, params]): readonly Paragraph[] => {
-    if (kind === ":paragraphs/move") return orderParagraphs(state, null, params["paragraph-ids"]);
-    return kind === ":insert-paragraphs-after" ? params.paragraphs : [];
-  });
-  const coming = new Set(lines.flatMap(({ "beat-id": id }) => (id && !isOnBoard(state, id) ? [id] : [])));
+  const coming = new Set(
+    comingLines(state, operations).flatMap(({ "beat-id": id }) => (id && !isOnBoard(state, id) ? [id] : [])),
+  );
   if (coming.size === 0) return [];
-  const order = beatOrder(applyDocumentOperations(state, operations));
+  const after = applyDocumentOperations(state, operations);
+  const order = beatOrder(after);
   const names = new Map<string, Operations>();
-  for (const [kind, params] of done()) {
+  const earlier = done();
+  for (const [kind, params] of earlier) {
     const { "paragraph-id": heir, "other-id": id, to } = kind === ":set-fields" ? params : {};
     const at = id && coming.has(id) ? indexOfId(order, id) : -1;
     if (!id || at < 0 || order.slice(at).find((each) => !coming.has(each)) !== heir) continue;
+    if (isInActAbove(after, id, lineAboveBefore(state, earlier, id))) continue;
     for (const [field] of entries(to)) {
       const name = getIn(paragraphById(state, heir), fieldPath(field));
       names.set(print(field), name ? handingOps(field, name, heir!, id) : []);
