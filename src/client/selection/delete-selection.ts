@@ -167,11 +167,12 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
   const heir = lastScene && lines.includes(lastScene) ? undefined : below;
   const caret: Caret = newest ? [newest, ":end"] : caretOf(state, cut, request);
 
+  const isDeletion = !stash && !replacement && typed === undefined;
   const operations: readonly DocumentOperation[] = [
     ...(stash?.operations ?? []),
     ...(join && below
       ? passingBeatOps([...removed, below], above)
-      : passingBeatOps(stash ? removed : gone, heir, inserted)),
+      : passingBeatOps(stash ? removed : gone, heir, inserted, isDeletion ? above : undefined)),
     ...deletionOps(last),
     ...deletionOps(first),
     ...replacingOps,

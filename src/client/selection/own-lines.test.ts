@@ -206,6 +206,11 @@ const stashLine = ({ system, at, lines }: Editor) => {
   system.dispatch(event(":focus/set", selection));
   system.dispatch(event(":stash/selection"));
 };
+/** As Shift+Down and Backspace do. */
+const deleteHeading = ({ system, select }: Editor) => {
+  select(TARGET, TARGET + 1, 0);
+  system.dispatch(event(":selection/delete"));
+};
 const whole = ({ select }: Editor) => select(TARGET, TARGET + 1, BELOW.length);
 const returning = ({ system }: Editor) =>
   system.dispatch(event(":stash/return-to-script", { "stash-id": system.state.document!.stash![0]! }));
@@ -378,6 +383,28 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
     },
     ["", `${BELOW} (beat2)`, "^INT. BOAT"],
     PLANNED,
+  ],
+  [
+    "goes to the heading that was typed above its own, when that is deleted as a line",
+    (at) => {
+      at.at(TARGET, 0);
+      at.press(..."ATTIC", "Enter");
+      deleteHeading(at);
+    },
+    ["^ATTIC (beat2)", BELOW, "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "goes to the heading that was typed above its own, when that is deleted letter by letter",
+    (at) => {
+      at.at(TARGET, 0);
+      at.press(..."ATTIC", "Enter");
+      at.at(TARGET, ":end");
+      at.press(...Array.from("EXT. PIER", () => "Backspace"));
+      while (at.lines().length > SCENES.length) at.press("Backspace");
+    },
+    ["^ATTIC (beat2)", BELOW, "^INT. BOAT"],
+    SCENES,
   ],
 ])("a card %s", (_, edit, expected, scenes) => {
   for (const kinds of [kestrane, plumetta])

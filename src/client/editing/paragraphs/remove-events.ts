@@ -4,7 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, type Keyword, lookup, values } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
-import { cardReach, endsSection, reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import { ACT_REACH, cardReach, endsSection, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { paragraphTextLength } from "@model/document/paragraph-text";
 import { emptyRichText } from "@model/document/rich-text";
@@ -47,18 +47,29 @@ function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, b
 const inheritsBeat = (gone: Paragraph, heir: Paragraph | undefined): heir is Paragraph =>
   Boolean(heir && !heir["beat-id"] && !endsSection(cardReach(gone.kind), heir.kind, false));
 
-/** The one beat that loses its paragraph goes on with the text that follows. */
+/** Who gets the card of a line that goes. The text goes on under a heading that was written right above the old one. */
+function heirOf(gone: Paragraph, below: Paragraph | undefined, above?: Paragraph): Paragraph | undefined {
+  if (!inheritsBeat(gone, below)) return undefined;
+  const reach = reachOf(above?.kind);
+  const isFreeHeading =
+    reach >= SCENE_REACH && reach < ACT_REACH && !above?.["beat-id"] && above?.content?.t.trim();
+  // An emptied heading of a document has become a plain line before it goes.
+  const isReplaced = isFreeHeading && (above?.kind === gone.kind || !gone.content?.t);
+  return isReplaced && reachOf(below.kind) < SCENE_REACH ? above : below;
+}
+
+/** The one beat that loses its paragraph goes on with its text. */
 export function passingBeatOps(
   gone: readonly Paragraph[],
-  heir: Paragraph | undefined,
+  below: Paragraph | undefined,
   inserted: readonly Paragraph[] = [],
+  above?: Paragraph,
 ): readonly DocumentOperation[] {
   const [holder, ...more] = gone.filter((paragraph) => paragraph["beat-id"]);
   const beat = holder?.["beat-id"];
   const isLost = beat && !inserted.some((paragraph) => paragraph["beat-id"] === beat);
-  return isLost && more.length === 0 && inheritsBeat(holder, heir)
-    ? [setFieldsOp(heir, [":beat-id", beat])]
-    : [];
+  const heir = isLost && more.length === 0 ? heirOf(holder, below, above) : undefined;
+  return heir ? [setFieldsOp(heir, [":beat-id", beat])] : [];
 }
 
 /** Whether the line is the heading of a scene on the board. That may be all there is of it yet. */
@@ -140,7 +151,7 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
 
   const { "beat-id": beatId, "locked-page": page } = paragraph;
   const isTaken = payload["taken?"] && below && !below["beat-id"];
-  const heir = beatId && (isTaken || inheritsBeat(paragraph, below)) ? below : undefined;
+  const heir = beatId && (isTaken ? below : heirOf(paragraph, below, above));
   const startsPage = payload["taken?"] && paragraph.format?.["page-break?"];
   if (beatId && !heir && !payload["remove-beat?"]) {
     const question = event(":ui.prompt/open", {
