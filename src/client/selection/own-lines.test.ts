@@ -61,8 +61,8 @@ function editor({ app, heading, plain, line }: Kinds, script: readonly string[])
     const content = { t, ...(t && { ms: [tagged] }) };
     return { id, kind, content, ...(!text.includes("_") && own) };
   });
-  const beats = paragraphs.flatMap(({ "beat-id": id }) =>
-    id ? [{ id, kind: ":outline/beat" } as const] : [],
+  const beats = paragraphs.flatMap(({ "beat-id": id, content }) =>
+    id ? [{ id, kind: ":outline/beat", title: { t: content!.t } } as const] : [],
   );
   const document = {
     paragraphs: dictById<Paragraph>([...paragraphs, ...beats]),
@@ -210,6 +210,12 @@ const stashLine = ({ system, at, lines }: Editor) => {
 const deleteHeading = ({ system, select }: Editor) => {
   select(TARGET, TARGET + 1, 0);
   system.dispatch(event(":selection/delete"));
+};
+const writeHeading = ({ system, at, press }: Editor, words: string) => {
+  at(TARGET - 1, ":end");
+  press("Enter");
+  system.dispatch(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 1 }));
+  press(...words);
 };
 const whole = ({ select }: Editor) => select(TARGET, TARGET + 1, BELOW.length);
 const returning = ({ system }: Editor) =>
@@ -406,6 +412,24 @@ test.each<readonly [string, (editor: Editor) => void, readonly string[], scenes:
     ["^ATTIC (beat2)", BELOW, "^INT. BOAT"],
     SCENES,
   ],
+  [
+    "goes to the heading that is written in the place of its own, which was deleted as a line",
+    (at) => {
+      deleteHeading(at);
+      writeHeading(at, "ATTIC");
+    },
+    ["^ATTIC (beat2)", BELOW, "^INT. BOAT"],
+    SCENES,
+  ],
+  [
+    "goes to no new scene in the place of its own, of which nothing was left",
+    (at) => {
+      deleteHeading(at);
+      writeHeading(at, "ATTIC");
+    },
+    ["^ATTIC", `^${BELOW} (beat3)`, "^INT. BOAT"],
+    SCENES.with(TARGET + 1, `^${BELOW}`),
+  ],
 ])("a card %s", (_, edit, expected, scenes) => {
   for (const kinds of [kestrane, plumetta])
     expect(beatsAfter(kinds, edit, scenes)).toEqual(["^INT. HALL (beat0)", "Rain.", ...expected, "Rows."]);
@@ -437,24 +461,28 @@ test("a card comes back with its planned scene, up to which was cut", () => {
   ]);
 });
 
-test("a heading that is deleted letter by letter and written anew is the same one", () => {
-  const lost = [kestrane, plumetta].flatMap((kinds) =>
-    ["Rain.", "^INT. HALL", "-Late."].flatMap((above) => {
-      const at = editor(kinds, ["Top.", above, "^EXT. PIER", BELOW, "End."]);
+test.each<readonly [string, (editor: Editor) => void]>([
+  [
+    "letter by letter",
+    (at) => {
       at.at(TARGET, ":end");
       at.press(...Array.from("EXT. PIER", () => "Backspace"));
       while (at.lines().length > 4) at.press("Backspace");
-      at.press("Enter", "N");
-      at.system.dispatch(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 1 }));
-      at.press("E", "W");
-      const { id, "beat-id": beat } = at.paragraphs[TARGET]!;
-      const found = at.lines().find(({ content }) => content?.t === "NEW");
-      return found?.id === id && found["beat-id"] === beat && at.lines().length === 5
-        ? []
-        : [`${kinds.app}: ${above}`];
-    }),
-  );
-  expect(lost).toEqual([]);
+    },
+  ],
+  ["as a line", deleteHeading],
+])("a heading that is deleted %s and written anew is the same one", (_, deleting) => {
+  for (const kinds of [kestrane, plumetta])
+    for (const above of ["Rain.", "^INT. HALL", "-Late."]) {
+      const at = editor(kinds, ["Top.", above, "^EXT. PIER", BELOW, "End."]);
+      deleting(at);
+      writeHeading(at, "NEW");
+      const { id, "beat-id": beat, ...heading } = at.paragraphs[TARGET]!;
+      const same = { id, "beat-id": beat, content: { t: "NEW" } };
+      const synopsis = getIn(heading, [":synopsis"]);
+      expect(at.lines()[TARGET]).toMatchObject(kinds === kestrane ? { ...same, synopsis } : same);
+      expect(at.lines()).toHaveLength(5);
+    }
 });
 
 const own = [5, "about EXT. PIER", "beat2"];

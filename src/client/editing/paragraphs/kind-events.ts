@@ -11,12 +11,13 @@ import { orderIds, type Paragraph, paragraphById } from "@model/document/paragra
 import { isRecordKind } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { isSpoken } from "@model/files/import/spoken-dashes";
+import { doneEverywhere } from "@model/operations/making/everywhere";
 import { applyTextChange, deletionOf, isInsert } from "@model/operations/text/text-change";
 import type { DocumentOperation, OperationParams, TextChange } from "@model/operations/types";
 import { caretEffects, focusedId, neighbourOf } from "../focus/focus-ops";
 import { offsetAfter, rangeIn } from "../focus/text-place";
 import { completionOps } from "./autocompleter";
-import { kindChoices } from "./kind-choices";
+import { isPlumetta, kindChoices } from "./kind-choices";
 import { fieldsBefore } from "./parting";
 import { hasColumns } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
@@ -80,9 +81,18 @@ function beatOps(state: State, paragraph: Paragraph, kind: Keyword): readonly Do
   const isInherited = state.edit?.history?.undos?.some(
     ({ change }) => change.some(givesBeat) && change.some(([cause]) => cause === ":remove-paragraphs-after"),
   );
-  return isInherited
-    ? [setFieldsOp(below, [":beat-id", null]), setFieldsOp(paragraph, [":beat-id", beat])]
-    : [];
+  if (!isInherited) return [];
+  // In a document its name went with the deleted heading, unless somebody has called it otherwise since.
+  const card = paragraphById(state, beat);
+  const isNameGone = isPlumetta(state) && card?.title?.t && card.title.t === card["heading-name"];
+  const change = isNameGone ? deletionOf(card.title, 0) : [];
+  return [
+    setFieldsOp(below, [":beat-id", null]),
+    setFieldsOp(paragraph, [":beat-id", beat]),
+    ...doneEverywhere(
+      change.length > 0 ? [[":change-content", { "paragraph-id": beat, field: ":title", change }]] : [],
+    ),
+  ];
 }
 
 /** A heading that was removed and is made anew has again what it had. */

@@ -125,7 +125,7 @@ export function partedAgain(
     : undefined;
 }
 
-/** The heading that the writer has just emptied and removed here: should a new line become a heading, it is that one. */
+/** The heading that the writer has just removed here: should a new line become a heading, it is that one. */
 export function emptiedHeading(
   state: State,
   path: OrderPath,
@@ -136,7 +136,12 @@ export function emptiedHeading(
   if (removal?.[0] !== ":remove-paragraphs-after" || removal[1]["after-paragraph-id"] !== after)
     return undefined;
   const [line, ...more] = removal[1].paragraphs;
-  if (!line || more.length > 0 || line.content?.t || !equal(opOrderPath(removal[1]), path)) return undefined;
+  if (!line || more.length > 0 || !equal(opOrderPath(removal[1]), path)) return undefined;
+  const order = orderIds(state, path);
+  const below = paragraphById(state, order[after ? indexOfId(order, after) + 1 : 0]);
+  // What was cut may come back elsewhere, and where nothing is left of a scene another one begins.
+  const isGone = state.edit?.clipboard?.["cut?"] || !below || reachOf(below.kind) >= SCENE_REACH;
+  if (line.content?.t && isGone) return undefined;
   const { id, kind, "beat-id": card } = line;
   // In a document it has become a plain line before it went.
   const isHeading = card || reachOf(kind) >= SCENE_REACH;
