@@ -81,13 +81,20 @@ test.each([
     const place = { "paragraph-id": card.id, field: ":title", "order-path": listPath("characters") } as const;
     window.dispatch(event(":focus/set", { ...place, offset: 0 }));
     const change = respellingOf({ t: old }, { t: title });
+    const names = () => {
+      const now = paragraphById(window.state, card.id);
+      return [now?.title?.t, now?.["script-name"]];
+    };
+    const describing = { ...place, field: ":content", change: [{ p: 0, i: "Tall." }] } as const;
     for (let k = 0; k < 2; k++) {
       window.dispatch(event(":change-content", { ...place, change }));
+      window.dispatch(event(":change-content", describing));
       window.dispatch(event(":focus/blur"));
-      expect(paragraphById(window.state, card.id)?.["script-name"] ?? undefined).toBe(name);
-      window.dispatch(event(":undo"));
-      expect(paragraphById(window.state, card.id)).toMatchObject({ title: { t: old } });
-      expect(paragraphById(window.state, card.id)?.["script-name"] ?? undefined).toBeUndefined();
+      expect(names()).toEqual([title, name]);
+      for (const now of [title, old]) {
+        window.dispatch(event(":undo"));
+        expect(names()).toEqual([now, name]);
+      }
     }
   },
 );

@@ -52,7 +52,12 @@ declare module "@client/core/loop/events" {
     /** A storyline, character or location. Its note stays. */
     ":board/remove-element": { readonly id: ParagraphId };
     ":board/toggle-location-ie": { readonly "location-id": ParagraphId };
-    ":outline.characters/set-script-name": { readonly "paragraph-id": ParagraphId; readonly name: string };
+    ":outline.characters/set-script-name": {
+      readonly "paragraph-id": ParagraphId;
+      readonly name: string;
+      /** It is no step of the writer's. */
+      readonly "undo?"?: true;
+    };
     /** Into a character's card, or out of one. */
     ":outline.characters/caret-moved": null;
     ":outline.characters/set-gender": { readonly "paragraph-id": ParagraphId; readonly gender: Gender };
@@ -226,10 +231,7 @@ handle(":outline.characters/caret-moved", ({ state }) => {
     "apply-ops": [setAt([":edit", ":cards", ":character-before"], characterInFocus(state))],
     "dispatch-after":
       name && !cardOfSpeaker(cards, name)
-        ? [
-            event(":undo/join-next"),
-            event(":outline.characters/set-script-name", { "paragraph-id": card.id, name }),
-          ]
+        ? [event(":outline.characters/set-script-name", { "paragraph-id": card.id, name, "undo?": true })]
         : [],
   };
 });
