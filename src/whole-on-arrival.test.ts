@@ -110,6 +110,26 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       },
     ],
     [
+      "a raised number with a minus as in print",
+      ["general: 10⁻⁶ m or 10⁻³ mm."],
+      {
+        "a.docx": docx([
+          paragraph(
+            run("10"),
+            run("−6", { superScript: true }),
+            run(" m or 10"),
+            run("–3", { superScript: true }),
+            run(" mm."),
+          ),
+        ]),
+        "a.md": "10<sup>−6</sup> m or 10<sup>–3</sup> mm.",
+        Word: "<p>10<sup>−6</sup> m or 10<sup>–3</sup> mm.</p>",
+        "Google Docs":
+          '<p>10<span style="vertical-align:super">−6</span> m or 10<span style="vertical-align:super">–3</span> mm.</p>',
+        "a web page": "<p>10<sup>−6</sup> m or 10<sup>–3</sup> mm.</p>",
+      },
+    ],
+    [
       "a picture with its caption and size",
       ["general: One.", "144x72 image: A gull", "general: Two."],
       {

@@ -268,8 +268,8 @@ describe.each([
 
     if (flavour === "plumetta") {
       await click(page, [0, 0]);
-      await pasteForeign(page, { "text/html": "10<sup>6</sup> <b>kg</b> ", "text/plain": "106 kg " });
-      await undoable(texts, ["10⁶ kg Head", ...texts.slice(1)]);
+      await pasteForeign(page, { "text/html": "10<sup>−6</sup> <b>kg</b> ", "text/plain": "10−6 kg " });
+      await undoable(texts, ["10⁻⁶ kg Head", ...texts.slice(1)]);
       await press(page, "Control+z");
     }
 

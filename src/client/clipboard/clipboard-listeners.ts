@@ -17,6 +17,7 @@ import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/docum
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { type MarkRange, type RichText, splitRichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
+import { withoutNumbers } from "@model/document/text-patterns";
 import { flavourId } from "@model/product/build";
 import {
   type Contents,
@@ -89,9 +90,6 @@ function readClipboard(data: DataTransfer) {
 const takesHtml = ({ "order-path": path }: FieldPlace): boolean =>
   flavourId === "plumetta" || path[1] === ":paragraphs";
 
-/** Raised and lowered numbers are plain ones in a page's text. */
-const withoutNumbers = (text: string): string => text.replace(/[\d+⁰¹²³⁴-⁻₀-₋-]/g, "0");
-
 /** One line of text with the marks and the raised numbers that another application's HTML gives to it. */
 function formattedLine(
   html: string | undefined,
@@ -99,6 +97,7 @@ function formattedLine(
 ): readonly [text: string, marks: readonly MarkRange[]] {
   const [only, ...more] = html ? htmlToParagraphs(html) : [];
   const { t = "", ms = [] } = only?.content ?? {};
+  // Raised and lowered numbers are plain ones in a page's text.
   const at = more.length === 0 ? withoutNumbers(line.replace(/\s/g, " ")).indexOf(withoutNumbers(t)) : -1;
   if (at < 0) return [line, []];
   const marks = ms.map(({ start, end, marks }) => ({

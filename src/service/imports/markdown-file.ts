@@ -227,8 +227,12 @@ export function readMarkdown(given: string): ReadFile {
   const comments: string[] = [];
   const [written, appendix] = withoutAppendix(given, false);
   // Converters leave these as they are.
-  const numbered = written.replace(/(?<!\\)<(su[bp])>([\d+-]+)<\/\1>/g, (_, tag: string, digits: string) =>
-    shiftedNumber(digits, tag === "sup" ? "superscript" : "subscript"),
+  const numbered = written.replace(
+    /(?<!\\)<(su[bp])>([^<>]+)<\/\1>/g,
+    (whole, tag: string, words: string) => {
+      const shifted = shiftedNumber(words, tag === "sup" ? "superscript" : "subscript");
+      return shifted === words ? whole : shifted;
+    },
   );
   const source = `${numbered}\n`.replace(/(?<!\\)<!--(.*?)-->/gs, (_, comment: string) => {
     comments.push(comment);
