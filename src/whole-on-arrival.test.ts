@@ -2,16 +2,18 @@
 // A story has the same paragraphs whichever way it comes in, and what can't stand there is noted.
 import { htmlToParagraphs } from "@client/clipboard/html-reader";
 import { paragraphsToHtml } from "@client/clipboard/html-writer";
-import type { Paragraph } from "@model/document/paragraph";
+import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { deskExportText, plainTextFile } from "@model/files/draft-text";
 import type { ReadFile } from "@model/files/import/read-file";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { bookOf } from "@service/exports/book";
 import { wordFile } from "@service/exports/word-writer";
+import { documentOf as importedDocument } from "@service/imports/imported-document";
 import { readAnyFile } from "@service/imports/read-any-file";
 import { GIF } from "@service/imports/test-files";
 import * as word from "docx";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 
 const run = (text: string, options: word.IRunOptions = {}) => new word.TextRun({ text, ...options });
@@ -19,8 +21,45 @@ const paragraph = (...children: word.ParagraphChild[]) => new word.Paragraph({ c
 const change = { id: 1, author: "Ann", date: "2026-01-01T00:00:00Z" };
 
 type Comments = word.IPropertiesOptions["comments"];
-const docx = (children: readonly word.Paragraph[], comments?: Comments) =>
-  word.Packer.toBuffer(new word.Document({ sections: [{ children }], ...(comments && { comments }) }));
+const docx = (children: readonly word.FileChild[], comments?: Comments) =>
+  word.Packer.toBuffer(
+    new word.Document({
+      sections: [{ children }],
+      numbering: { config: [{ reference: "headings", levels: headings }] },
+      ...(comments && { comments }),
+    }),
+  );
+
+const picture = () =>
+  new word.ImageRun({ type: "gif", data: GIF, transformation: { width: 144, height: 72 } });
+const headings = [1, 2].map((level) => ({
+  level: level - 1,
+  format: word.LevelFormat.DECIMAL,
+  text: level === 1 ? "%1." : "%1.%2",
+}));
+const heading = (text: string, level: 0 | 1) =>
+  new word.Paragraph({
+    heading: level ? word.HeadingLevel.HEADING_2 : word.HeadingLevel.HEADING_1,
+    numbering: { reference: "headings", level },
+    children: [run(text)],
+  });
+
+/** Has a chart in the place of the picture, as Word writes it. */
+async function withChart(file: Promise<Uint8Array>): Promise<Uint8Array> {
+  const parts = unzipSync(await file);
+  const put = (name: string, pattern: RegExp, text: string) => {
+    parts[name] = strToU8(strFromU8(parts[name]!).replace(pattern, text));
+  };
+  const space = "http://schemas.openxmlformats.org/drawingml/2006/chart";
+  const chart = `<a:graphicData uri="${space}"><c:chart xmlns:c="${space}" r:id="rId99"/></a:graphicData>`;
+  put("word/document.xml", /<a:graphicData.*<\/a:graphicData>/, chart);
+  put(
+    "word/_rels/document.xml.rels",
+    /(?=<\/Relationships>)/,
+    '<Relationship Id="rId99" Type="chart" Target="charts/chart1.xml"/>',
+  );
+  return zipSync({ ...parts, "word/charts/chart1.xml": strToU8("<c:chartSpace/>") });
+}
 
 const fromWord = (html: string) => html.replaceAll("<p>", "<p class=MsoNormal>");
 const fromDocs = (html: string) =>
@@ -30,7 +69,13 @@ type Way = "a.docx" | "a.md" | "a.txt" | "Word" | "Google Docs" | "a web page";
 type Given = string | Uint8Array | Promise<Uint8Array>;
 
 async function arrived(way: Way, given: Given): Promise<ReadFile> {
-  if (way.startsWith("a.")) return readAnyFile(way, Buffer.from((await given) as string), true);
+  if (way.startsWith("a.")) {
+    const file = await readAnyFile(way, Buffer.from((await given) as string), true);
+    const importer = { flavour: "plumetta", accountId: "ann", title: "a" } as const;
+    const [first, ...others] = orderParagraphs({ document: importedDocument(file, importer) });
+    // Without a title of its own a document is called like its file.
+    return { ...file, paragraphs: first?.content?.t === "a" ? others : [first!, ...others] };
+  }
   const html = String(given);
   return {
     paragraphs: htmlToParagraphs(
@@ -135,9 +180,7 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       {
         "a.docx": docx([
           paragraph(run("One.")),
-          paragraph(
-            new word.ImageRun({ type: "gif", data: GIF, transformation: { width: 144, height: 72 } }),
-          ),
+          paragraph(picture()),
           new word.Paragraph({ style: "Caption", children: [run("A gull")] }),
           paragraph(run("Two.")),
         ]),
@@ -155,15 +198,26 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       {
         "a.docx": docx([
           paragraph(run("One.")),
-          paragraph(
-            new word.ImageRun({ type: "gif", data: GIF, transformation: { width: 144, height: 72 } }),
-          ),
+          paragraph(picture()),
           new word.Paragraph({ style: "Caption", children: [run("A gull")] }),
           new word.Paragraph({ style: "Caption", children: [run("By Ann")] }),
         ]),
         Word: '<p>One.</p><p><img width=144 height=72 src="file:///C:/a.png"></p><p class=MsoCaption>A gull</p><p class=MsoCaption>By Ann</p>',
         "a web page":
           '<p>One.</p><figure><figure><img src="https://a.b/c" width="144" height="72"><figcaption>A gull</figcaption></figure><figcaption>By Ann</figcaption></figure>',
+      },
+    ],
+    [
+      "a chart",
+      ["general: One.", "144x72 image: Rain by month"],
+      {
+        "a.docx": withChart(
+          docx([
+            paragraph(run("One.")),
+            paragraph(picture()),
+            new word.Paragraph({ style: "Caption", children: [run("Rain by month")] }),
+          ]),
+        ),
       },
     ],
     [

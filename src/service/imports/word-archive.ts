@@ -156,6 +156,11 @@ function withTextBoxes(drawing: string): string {
   return boxes.length > 0 && areWhole ? `<w:pict>${boxes.join("")}</w:pict>` : drawing;
 }
 
+/** The library passes over charts. As a picture outside of the file one keeps its place, its size and its caption. */
+const CHART = /<c:chart\b[^<>]* r:id="([^"<>]*)"[^<>]*\/>/g;
+const PICTURE_OF_CHART =
+  '<pic:pic xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:blipFill><a:blip r:link="$1"/></pic:blipFill></pic:pic>';
+
 /** The words of a diagram lie in a part of their own. */
 function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undefined): string {
   const part = partOf(/<dgm:relIds\b[^<>]* r:dm="([^"<>]*)"/.exec(drawing)?.[1] ?? "");
@@ -198,6 +203,7 @@ function withAllSaid(
       .replace(WRAPPERS, "")
       .replace(DRAWN_LINE, `${STARS}$&`)
       .replace(PICTURE_AS_FILL, "<v:imagedata")
+      .replace(CHART, PICTURE_OF_CHART)
       .replace(/<w:ptab\b[^<>]*\/>/g, "<w:tab/>")
       .replace(/<w:cr\s*\/>/g, "<w:br/>")
       .replace(ASKED_BREAK, `$&${PAGE_BREAK}`)
