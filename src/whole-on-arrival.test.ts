@@ -221,6 +221,34 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       },
     ],
     [
+      "two pictures side by side",
+      ["general: One.", "144x72 image: ", "144x72 image: "],
+      {
+        "a.docx": docx([
+          paragraph(run("One.")),
+          new word.Table({
+            rows: [
+              new word.TableRow({
+                children: [1, 2].map(() => new word.TableCell({ children: [paragraph(picture())] })),
+              }),
+            ],
+          }),
+        ]),
+        "a web page":
+          '<p>One.</p><table><tr><td><img src="https://a.b/c" width="144" height="72"></td><td><img src="https://a.b/d" width="144" height="72"></td></tr></table>',
+      },
+    ],
+    [
+      "a list of figures, whose captions come in themselves,",
+      ["general: One."],
+      {
+        "a.docx": docx([
+          new word.Paragraph({ style: "TableofFigures", children: [run("Figure 1: A gull\t7")] }),
+          paragraph(run("One.")),
+        ]),
+      },
+    ],
+    [
       "a suggested cut",
       ["general: He went home."],
       {

@@ -124,8 +124,9 @@ const bodyText = (note: Body | null): RichText =>
       .reduce(joinRichTexts, emptyRichText),
   );
 
-/** Word makes its table of contents from the headings, which come in themselves. */
-const isContents = (node: WordNode): boolean => /^toc ?(?:\d|heading)$/i.test(styleOf(node));
+/** Word makes its table of contents from the headings, and that of figures from captions. Those come in themselves. */
+const isContents = (node: WordNode): boolean =>
+  /^(?:toc ?(?:\d|heading)|table ?of ?figures)$/i.test(styleOf(node));
 
 const hasBookmark = (node: WordNode | undefined, name: string): boolean =>
   findAll(node?.children, "bookmarkStart").some((bookmark) => bookmark.name === name);
@@ -141,9 +142,11 @@ const withInitials = (nodes: readonly WordNode[]): readonly WordNode[] =>
     return joined;
   }, []);
 
-/** Or a picture or a sign. */
+/** Or a sign. */
 const hasWords = (nodes: readonly WordNode[]): boolean =>
-  findAll(nodes, "text", "image", "checkbox", "noteReference").some(({ value }) => value?.trim() !== "");
+  findAll(nodes, "text", "checkbox", "noteReference").some(({ value }) => value?.trim() !== "");
+
+const hasPicture = (nodes: readonly WordNode[]): boolean => findAll(nodes, "image").length > 0;
 
 /** The paragraphs, and each row of a table as one if every cell holds no more than a line. */
 function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
@@ -155,10 +158,11 @@ function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
     const cells = (node.children ?? []).map(({ children }) => linesOf(children));
     const isRow = cells.length > 1 && cells.every((cell) => cell.length <= 1 && !cell[0]?.numbering);
     // Each cell is read once, or tables in each other would take twice as long with each more.
-    if (!isRow) return cells.filter((cell) => cell.length > 1 || hasWords(cell)).flat();
-    if (!hasWords(cells.flat())) return [];
-    const between = { type: "text", value: " | " };
-    const words = cells.flatMap(([line], index) => [...(index ? [between] : []), ...(line?.children ?? [])]);
+    if (!isRow) return cells.filter((cell) => cell.length > 1 || hasWords(cell) || hasPicture(cell)).flat();
+    const isSaid = hasWords(cells.flat());
+    if (!isSaid && !hasPicture(cells.flat())) return [];
+    const between = isSaid ? [{ type: "text", value: " | " }] : [];
+    const words = cells.flatMap(([line], index) => [...(index ? between : []), ...(line?.children ?? [])]);
     return [{ type: "paragraph", children: words }];
   });
 }
