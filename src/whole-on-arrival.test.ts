@@ -249,6 +249,19 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       },
     ],
     [
+      "numbered headings",
+      ["heading-1: Tides", "heading-2: Ebb", "general: One.", "heading-1: Winds", "general: Two."],
+      {
+        "a.docx": docx([
+          heading("Tides", 0),
+          heading("Ebb", 1),
+          paragraph(run("One.")),
+          heading("Winds", 0),
+          paragraph(run("Two.")),
+        ]),
+      },
+    ],
+    [
       "a suggested cut",
       ["general: He went home."],
       {

@@ -1,6 +1,6 @@
 import type { Keyword } from "@model/data";
 import { storedColor } from "@model/document/colors";
-import { type Alignment, headingKindOrder } from "@model/document/element-kinds";
+import { type Alignment, headingKindOrder, listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { hexToRgb } from "@model/document/rgb";
@@ -190,6 +190,10 @@ const isCaption = (node: WordNode): boolean =>
   /^(?:(?:(?:image|figure) ?)?caption|illustration|figure|drawing)$/i.test(styleOf(node)) &&
   findAll(node.children, "text").length > 0;
 
+/** Headings may have numbers as well, but are no items. */
+const listOf = (node: WordNode, names: readonly string[]): WordNode["numbering"] =>
+  listKinds.has(kindOf(node, names)) ? node.numbering : undefined;
+
 function documentParagraph(
   node: WordNode,
   text: RichText,
@@ -203,7 +207,7 @@ function documentParagraph(
     (namedLevel(names, "list (?:bullet|number)") ?? 1) - 1;
   return newParagraph(box ? ":list-check" : kindOf(node, names), {
     content: trimRichText(sliceRichText(text, box?.[0].length ?? 0, text.t.length)),
-    ...((box || node.numbering) && { "indent-level": Math.max(0, level || 0) }),
+    ...((box || listOf(node, names)) && { "indent-level": Math.max(0, level || 0) }),
     ...(box && box[1] !== "☐" && { "checked?": true }),
     ...((align !== ":left" || startsPage) && {
       format: { ...(align !== ":left" && { align }), ...(startsPage && { "page-break?": true }) },
@@ -215,11 +219,15 @@ function documentParagraph(
  * The numbers of the items in lists that go on after other text. Lists here begin at 1 again, so such items become text
  * with their numbers.
  */
-function looseNumbers(nodes: readonly WordNode[]): ReadonlyMap<WordNode, number> {
+function looseNumbers(
+  nodes: readonly WordNode[],
+  namesOf: (node: WordNode) => readonly string[],
+): ReadonlyMap<WordNode, number> {
   const [counts, running, loose] = [new Map<string, number>(), new Set<string>(), new Set<string>()];
   const numbers = new Map<WordNode, readonly [list: string, number: number]>();
   for (const node of nodes) {
-    const { numbering, indent, children } = node;
+    const { indent, children } = node;
+    const numbering = listOf(node, namesOf(node));
     const list = numbering?.isOrdered && Number(numbering.level) === 0 ? indent?.end : undefined;
     if (list) {
       const number = (counts.get(list) ?? 0) + 1;
@@ -277,14 +285,15 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
   let isBelowEmpty = false;
   const belowEmpty = new Set<Paragraph["id"]>();
   const nodes = linesOf(tree.children);
-  const numbers = looseNumbers(nodes);
+  const namesOf = (node: WordNode) => styles.get(node.styleId ?? "")?.names ?? [styleOf(node)];
+  const numbers = looseNumbers(nodes, namesOf);
   for (const [index, each] of nodes.entries()) {
     const number = numbers.get(each);
     const node = number ? { ...each, numbering: null } : each;
-    const { names = [styleOf(node)], paragraphMarks } = styles.get(node.styleId ?? "") ?? {};
+    const names = namesOf(node);
     // Other kinds have a look of their own.
     const isPlain = kindOf(node, names) === ":general";
-    const words = textOf(node, footnoteOf, isPlain ? paragraphMarks : {});
+    const words = textOf(node, footnoteOf, isPlain ? styles.get(node.styleId ?? "")?.paragraphMarks : {});
     const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
     const last = paragraphs.at(-1);
     const wasBroken = startsPage || findAll(node.children, "break", "image")[0]?.breakType === "page";
