@@ -262,6 +262,18 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       },
     ],
     [
+      "a title below other words",
+      ["title: Tides", "general: University of Oslo", "heading-1: Ebb", "general: One."],
+      {
+        "a.docx": docx([
+          paragraph(run("University of Oslo")),
+          new word.Paragraph({ heading: word.HeadingLevel.TITLE, children: [run("Tides")] }),
+          new word.Paragraph({ heading: word.HeadingLevel.HEADING_1, children: [run("Ebb")] }),
+          paragraph(run("One.")),
+        ]),
+      },
+    ],
+    [
       "a suggested cut",
       ["general: He went home."],
       {

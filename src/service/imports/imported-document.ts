@@ -16,7 +16,7 @@ import {
   setOf,
   size,
 } from "@model/data";
-import { screenplayElementTable } from "@model/document/element-kinds";
+import { headingLevel, screenplayElementTable } from "@model/document/element-kinds";
 import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
@@ -102,7 +102,7 @@ function asProse(paragraph: Paragraph): readonly Paragraph[] {
 }
 
 /** A document has no title page, so its words stand at the top. */
-function proseOf({ paragraphs, fields, info, ...file }: ReadFile, title: string): Paragraph[] {
+function proseOf({ paragraphs, fields, info, ...file }: ReadFile, name: string): Paragraph[] {
   const isCustom = ({ kind }: Paragraph) => has(file["custom-elements"], kind);
   const page = info?.["title-page"];
   const front = [
@@ -114,17 +114,22 @@ function proseOf({ paragraphs, fields, info, ...file }: ReadFile, title: string)
     page?.contact?.t,
   ];
   const lines = front.flatMap((text) => text?.split("\n") ?? []).filter(Boolean);
-  const all = [
+  const found = [
     ...lines.map((t) => newParagraph(":general", { content: { t } })),
     ...paragraphs.flatMap((each) => asProse(isCustom(each) ? { ...each, kind: ":action" } : each)),
   ];
+  // An author or a university may stand above it. Where there are several, they are chapters.
+  const [title, ...others] = found.filter(({ kind }) => kind === ":title");
+  const above = title ? found.slice(0, found.indexOf(title)) : [];
+  const isWhole = others.length === 0 && !above.some(({ kind }) => headingLevel(kind));
+  const all = title && isWhole ? [title, ...found.filter((each) => each !== title)] : found;
   const [top] = all;
   const isTitled =
     top?.kind === ":title" ||
-    (top?.kind === ":heading-1" && comparableTitle(top.content?.t ?? "") === comparableTitle(title));
+    (top?.kind === ":heading-1" && comparableTitle(top.content?.t ?? "") === comparableTitle(name));
   const [first, ...rest] = isTitled
     ? [{ ...top, kind: ":title" as const }, ...all.slice(1)]
-    : [newParagraph(":title", { content: { t: title } }), ...all];
+    : [newParagraph(":title", { content: { t: name } }), ...all];
   const body = rest.map(
     (each): Paragraph => (each.kind === ":title" ? { ...each, kind: ":heading-1" } : each),
   );
