@@ -38,7 +38,7 @@ const french = (t: string) => ({ translations: dict([["fr", { t }]]) });
 const text = [
   line(":title", "Tides"),
   line(":general", "By Ann Ash"),
-  line(":general", "For Ben"),
+  line(":general", "For ben@example.org"),
   line(":heading-1", marked("Coasts*", [6, 7, { footnote: first.id }]), french("Les côtes")),
   line(":general", marked("It rises*.", [8, 9, { footnote: citation.id }]), french("Elle monte. ")),
   line(":quote", marked("Mud is patient.", [7, 14, { i: true }])),
@@ -120,7 +120,16 @@ test.each(Object.keys(ways))("a thesis is whole in %s, also half translated", as
       .map((words) => words.trimEnd())
       .filter((words) => words && !isHeading(words));
     const expected = [
-      ...["Tides", "By Ann Ash", "For Ben", heading, sentence, "Mud is *patient*.", "Later.", "☐ Read on"],
+      ...[
+        "Tides",
+        "By Ann Ash",
+        "For ben@example.org",
+        heading,
+        sentence,
+        "Mud is *patient*.",
+        "Later.",
+        "☐ Read on",
+      ],
       ...["Or not[2].", "See above[1].", "Ash, A. (2020). Why tides. *Coasts*, 3–9."],
       ...["[1] Twice a day.", "[2] Or once (Ash, 2020)."],
     ];

@@ -24,8 +24,9 @@ const markers = [
   ["s", "~~"],
 ] as const;
 
-/** Underscores at the edge of a word, and whatever else begins a markup. */
-const SIGNS = /[@*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[)|\](?=[({])|=(?==)|~(?=~)/gu;
+/** Underscores at the edge of a word, what begins a markup, and the "@" before a name that begins a line. */
+const SIGNS =
+  /(?<=(?:^|\n)\s*)@|[*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[)|\](?=[({])|=(?==)|~(?=~)/gu;
 const SIGNS_IN_SCREENPLAY = new RegExp(`${SIGNS.source}|_`, "gu");
 /** Footnotes, comments and characters that are written by name begin with these. */
 const SIGNS_IN_DOCUMENT = new RegExp(String.raw`${SIGNS.source}|\[(?=\^)|<(?=!--)|&(?=#?\w+;)`, "gu");
