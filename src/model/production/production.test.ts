@@ -395,6 +395,22 @@ test("an omitted scene leaves its number behind, and comes back as it was", () =
     { content: { t: "OMITTED for now" }, "omitted?": null },
     { content: { t: "EXT. PIER" }, "scene-number": { base: 2 } },
   ]);
+
+  const scenesIn = (held: Held) =>
+    [...taggingsByScene(tags, held)["nav-items"].keys()].map((id) => paragraphById(held, id)?.content?.t);
+  const over = [
+    { p: 0, d: "OMITTED" },
+    { p: 0, i: "INT. GARAGE - NIGHT" },
+  ];
+  const another = after(omitted, [[":change-content", { "paragraph-id": placeholder.id, change: over }]]);
+  expect(scenesIn(written)).toEqual(["INT. SHED", "INT. HALL"]);
+  expect(scenesIn(another)).toEqual(["INT. SHED", "INT. GARAGE - NIGHT", "INT. HALL"]);
+  expect(scenesIn(bringBack(another))).toEqual([
+    "INT. SHED",
+    "INT. GARAGE - NIGHT",
+    "EXT. PIER",
+    "INT. HALL",
+  ]);
 });
 
 test("a new revision takes the next free name", () => {

@@ -1,14 +1,17 @@
 import { remembered } from "@model/data";
 import { placeCase } from "@model/document/text-patterns";
 import type { Paragraph } from "../paragraph";
+import { emptyRichText } from "../rich-text";
 import { inAllLanguages, type ScriptLanguage, scriptWords, wordKey, wordKeys } from "../script-words";
 
 /** What stands in place of an omitted scene. */
 export const OMITTED = "OMITTED";
 
-/** A file from elsewhere has the word alone. */
-export const isOmitted = ({ content, ...heading }: Paragraph): boolean =>
-  heading["omitted?"] || content?.t.trim().toUpperCase() === OMITTED;
+/** A file from elsewhere has the word alone. Where somebody has written another scene over it, that scene counts. */
+export const isOmitted = ({ content = emptyRichText, ...heading }: Paragraph): boolean =>
+  heading["omitted?"]
+    ? !MARKER.test(content.t.trim().toLowerCase())
+    : content.t.trim().toUpperCase() === OMITTED;
 
 type InteriorExterior = "int" | "ext" | "i/e" | "";
 
