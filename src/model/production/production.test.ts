@@ -185,6 +185,7 @@ test.each([
   ["Est. Spiaggia", "EST. SPIAGGIA - NOTTE"],
   ["Cuisine - Nuit", "INT. CUISINE - NUIT - FLASHBACK"],
   ["Int/ext. Car", "INT/EXT. CAR - DAY"],
+  ["Int Kitchen", "INT KITCHEN - DAY"],
 ])("a set that was accepted as %s keeps its scene", (title, text) => {
   const scene = heading(text);
   const set = tags.find(({ kind }) => kind === ":tag/set")!.id;

@@ -26,9 +26,14 @@ export type SceneParts = {
 };
 
 const [INSIDE, OUTSIDE] = [`(?:${inAllLanguages("inside")})`, `(?:${inAllLanguages("outside")})`];
-/** One alone needs its full stop: "est" is a word in French, and "iç" in Turkish. */
+/** Those that need no full stop before a space. One of another language does: "est" is a word in French, and "iç" in Turkish. */
+const [PLAIN_INSIDE, PLAIN_OUTSIDE] = (["inside", "outside"] as const).map(
+  (side) => `(?:${scriptWords.en[side]}|${scriptWords.de[side]})(?=\\s)`,
+);
 const BOTH = `(?:${INSIDE}\\.?\\s?/\\s?${OUTSIDE}|${OUTSIDE}\\.?\\s?/\\s?${INSIDE})\\.?(?!\\.)`;
-const MARKER = new RegExp(`^(?:(${BOTH})|(${INSIDE}\\.)|(${OUTSIDE}\\.)|(i\\.?\\s?/\\s?e\\.?))(?=\\W)`);
+const MARKER = new RegExp(
+  `^(?:(${BOTH})|(${INSIDE}\\.|${PLAIN_INSIDE})|(${OUTSIDE}\\.|${PLAIN_OUTSIDE})|(i\\.?\\s?/\\s?e\\.?))(?=\\W)`,
+);
 const BARE_MARKER = new RegExp(`^(?:${BOTH}|${INSIDE}\\.|${OUTSIDE}\\.|i/e\\.)$`);
 const INSIDE_WORD = new RegExp(`int|(?<!\\p{L})${INSIDE}(?!\\p{L})`, "u");
 // A dash inside a hyphenated word has letters or digits on both sides.
