@@ -72,12 +72,17 @@ test("a scene that runs over a page says so, and has no number there that isn't 
   const long = () => Array.from({ length: 30 }, () => line(":action", "Nothing happens."));
   const document = documentOf([...scene("SIX", "6"), ...long(), ...scene("NEW"), ...long()]);
   const script = { info: { page: { "show-continued?": true } } };
-  const facts = { script, settings: { "scene-numbers?": true }, now: new Date(), "revision-name": {} };
-  const texts = printScript({ ...facts, app: "kestranepro", document }).sheets.map((sheet) =>
-    sheet.flatMap((item) => (item.kind === "line" ? item.runs.map(({ text }) => text) : [])),
-  );
-  const seams = texts.map((all) => all.filter((text) => /^(\d+\w?|\(?CONTINUED[:)])$/.test(text)));
-  expect(seams).toEqual([["6", "(CONTINUED)"], ["6", "CONTINUED:", "(CONTINUED)"], ["CONTINUED:"]]);
+  const seams = (hasNumbers: boolean) => {
+    const settings = { "scene-numbers?": hasNumbers };
+    const facts = { script, settings, now: new Date(), "revision-name": {} };
+    const { sheets } = printScript({ ...facts, app: "kestranepro", document });
+    const texts = sheets.map((sheet) =>
+      sheet.flatMap((item) => (item.kind === "line" ? item.runs.map(({ text }) => text) : [])),
+    );
+    return texts.map((all) => all.filter((text) => /^(\d+\w?|\(?CONTINUED[:)])$/.test(text)));
+  };
+  expect(seams(true)).toEqual([["6", "(CONTINUED)"], ["6", "CONTINUED:", "(CONTINUED)"], ["CONTINUED:"]]);
+  expect(seams(false)).toEqual([["(CONTINUED)"], ["CONTINUED:", "(CONTINUED)"], ["CONTINUED:"]]);
 });
 
 test("no paper or file leaves a placeholder in braces, and the title page names the revision", () => {

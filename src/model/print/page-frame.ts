@@ -93,7 +93,8 @@ export function framedSheet(
     const y = paper.top - 2 * LINE;
     // As at its heading, a number that isn't assigned yet isn't printed.
     const number = paragraphById(layout, first?.["scene-id"])?.["scene-number"];
-    if (number) items.push(...sceneNumberItems(layout, sceneNumberIn(layout, number), y));
+    if (number && facts.settings["scene-numbers?"])
+      items.push(...sceneNumberItems(layout, sceneNumberIn(layout, number), y));
     items.push(fullLine(paper, y, [{ text: `${continued}:` }]));
   }
   const speaker = begins?.["character-name"];
