@@ -1,10 +1,10 @@
 // What a page says of itself, every list, paper and file says, too.
-import { dict, type Keyword, setOf } from "@model/data";
+import { dict, type Keyword, lookup, setOf } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import type { ElementFormat } from "@model/document/element-kinds";
-import { headerFooterPlaceholders } from "@model/document/lines/headers-footers";
+import { headerFooterPlaceholders, type PageSettings } from "@model/document/lines/headers-footers";
 import { orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import type { OutlineToggle } from "@model/files/export-form";
@@ -13,11 +13,13 @@ import { fountainTitlePage } from "@model/files/fountain-front";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { outlineData } from "@model/files/outline-data";
 import { documentOf, line } from "@model/files/test-script";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
 import { frontOf } from "@model/print/templates";
 import { taggingsByScene } from "@model/production/breakdown";
 import { changelogBetween } from "@model/production/distribution";
+import { lockPages } from "@model/production/page-locks";
 import { scriptReport } from "@model/production/reports";
 import { sceneTargets } from "@model/production/shot-targets";
 import { sceneNumberText } from "@model/schedule/lookups";
@@ -150,4 +152,35 @@ test("a page has one number in its header, in lists, reports and comments, and i
     ({ facts }) => /Page \d+/.exec(facts.join())?.[0],
   );
   expect(outlined).toEqual(["Page 1", "Page 2"]);
+});
+
+test.each<readonly [string, PageSettings, readonly [from: number, to: number], readonly string[]]>([
+  ["new pages come with the one before them", {}, [2, 3], ["2.", "2A.", "2B.", "3."]],
+  ["a page stands for those that are gone", {}, [5, 6], ["4-5.", "6."]],
+  ["intro pages don't count", { offset: 2 }, [1, 2], ["1.", "2."]],
+])("a range has the pages with these numbers: %s", (_, settings, [from, to], numbers) => {
+  const lines = Array.from({ length: 7 * 27 }, (_, k) => line(":action", `Line ${k}.`));
+  const loose = { document: documentOf(lines) };
+  const locking = lockPages(loose);
+  if (locking.status !== ":locked") throw new Error("The pages were not locked.");
+  const { document } = settings.offset ? loose : applyDocumentOperations(loose, locking.operations);
+  const pageOfLine = (id: string) => lookup(document.paragraphs, id)?.["locked-page"]?.base;
+  const paragraphs = orderParagraphs({ document }).flatMap((each, k, all) => {
+    if (pageOfLine(each.id) === 4) return [];
+    const isNewBehind = pageOfLine(each.id) === 1 && pageOfLine(all[k + 1]!.id) === 2;
+    return isNewBehind ? [each, ...Array.from({ length: 50 }, () => line(":action", "New."))] : [each];
+  });
+  const page = { ...settings, "first-header-page": 0 };
+  const { sheets } = printScript({
+    app: "kestranepro",
+    now: new Date(),
+    "revision-name": {},
+    script: { info: { page } },
+    document: documentOf(paragraphs, { production: document.production }),
+    settings: { "export-area": "pages", "pages-from": from, "pages-to": to },
+  });
+  const texts = sheets.map((sheet) =>
+    sheet.flatMap((item) => (item.kind === "line" ? item.runs.map(({ text }) => text) : [])),
+  );
+  expect(texts.map((all) => all.find((text) => /^\d\S*\.$/.test(text)))).toEqual(numbers);
 });

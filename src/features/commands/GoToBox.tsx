@@ -1,16 +1,33 @@
+import type { DraftPlaces } from "@client/analyzer/queries";
 import { event } from "@client/core/loop/events";
+import { query, question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Popover } from "@client/ui/overlays/Popover";
+import { lastPageNumber } from "@model/document/analysis/page-label";
+import type { PageSettings } from "@model/document/lines/headers-footers";
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import "./go-to.css";
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** As it is printed. */
+    ":page/last-number": () => number | undefined;
+  }
+}
+
+query(":page/last-number", () => ({
+  inputs: [question(":analysis/places"), question(":page/settings")],
+  derive: (places: DraftPlaces | undefined, settings: PageSettings | null | undefined) =>
+    places && lastPageNumber(places, settings),
+}));
 
 const flag = ":page/go-to";
 
 function NumberField() {
   const { dispatch, text } = useApp();
-  const pages = useQuery(":analysis/pages") ?? 0;
+  const lastNumber = useQuery(":page/last-number");
   // It shows no pages, and so doesn't know how many there are.
-  const lastPage = useQuery(":window/narrow?") ? undefined : pages + 1;
+  const lastPage = useQuery(":window/narrow?") ? undefined : lastNumber;
   const input = useRef<HTMLInputElement>(null);
   const isOpen = useQuery(":ui/toggled?", flag);
   // A layout effect, as the first digit may follow at once and must not land in the script.

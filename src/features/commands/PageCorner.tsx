@@ -1,15 +1,21 @@
+import type { DraftPlaces } from "@client/analyzer/queries";
 import { event } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { PageWindow } from "@client/editing/scrolling/page-window-state";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { showsCommentsTab } from "@features/comments/state";
+import { pageLabelAt } from "@model/document/analysis/page-label";
+import type { PageSettings } from "@model/document/lines/headers-footers";
+import type { Document } from "@model/document/paragraph";
 import "./page-corner.css";
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    /** The page at the top of the view, from 1. */
+    /** The page at the top of the view, from 0. */
     ":page/top-page": () => number;
+    /** The numbers of that page and of the last one as they are printed; intro pages have none. */
+    ":page/numbers": () => string;
     ":page/selected-words": () => number | null | undefined;
     /** The whole draft has been counted. */
     ":page/counted?": () => boolean;
@@ -19,8 +25,25 @@ declare module "@client/core/views/queries" {
 
 query(":page/top-page", () => ({
   inputs: [question(":page/window")],
-  derive: (window: PageWindow | null | undefined) =>
-    Math.floor(Math.max(0, window?.["page-position"] ?? 0)) + 1,
+  derive: (window: PageWindow | null | undefined) => Math.floor(Math.max(0, window?.["page-position"] ?? 0)),
+}));
+query(":page/numbers", () => ({
+  inputs: [
+    question(":analysis/places"),
+    question(":document/stored-format"),
+    question(":page/settings"),
+    question(":page/top-page"),
+  ],
+  derive(
+    places: DraftPlaces | undefined,
+    format: Document["format"],
+    settings: PageSettings | null | undefined,
+    top: number,
+  ) {
+    const last = places?.pages ?? 0;
+    const numberOf = (page: number) => (places && pageLabelAt(places, page, format, settings)) ?? "–";
+    return `${numberOf(Math.min(top, last))} / ${numberOf(last)}`;
+  },
 }));
 query(":page/selected-words", () => [":edit", ":analysis", ":selected-word-count"]);
 query(":page/total-lines", () => [":edit", ":analysis", ":total-lines"]);
@@ -43,8 +66,7 @@ function WordCount() {
 
 function PageIndicator() {
   const { dispatch, text } = useApp();
-  const total = (useQuery(":analysis/pages") ?? 0) + 1;
-  const page = Math.min(total, useQuery(":page/top-page"));
+  const numbers = useQuery(":page/numbers");
   return (
     <button
       type="button"
@@ -52,7 +74,7 @@ function PageIndicator() {
       onMouseDown={(press) => press.preventDefault()}
       onClick={() => dispatch(event(":ui/toggle", { flag: ":page/go-to" }))}
     >
-      {page} / {total}
+      {numbers}
     </button>
   );
 }

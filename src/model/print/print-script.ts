@@ -1,4 +1,5 @@
 import { lookup } from "@model/data";
+import { pageNumbersAt } from "@model/document/analysis/page-label";
 import type { Document } from "@model/document/paragraph";
 import { nameAmong } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -64,7 +65,11 @@ function areaOf(layout: Layout, script: ScriptToPrint): Area {
   const { settings } = script;
   switch (settings["export-area"]) {
     case "pages": {
-      const pages = layout.pages.slice((settings["pages-from"] ?? 1) - 1, settings["pages-to"] ?? undefined);
+      const { "pages-from": from, "pages-to": to } = settings;
+      const pages = layout.pages.filter(({ index }) => {
+        const numbers = pageNumbersAt(layout.analysis, index, script.script.info?.page);
+        return numbers && numbers[0] <= (to ?? Infinity) && numbers[1] >= (from ?? 1);
+      });
       return { pages, lack: "the script ends before this range." };
     }
     case "sides": {

@@ -1,9 +1,11 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { editedScript } from "@client/core/records/script-records";
 import { isScheduleMode } from "@client/core/state/accessors";
 import { printedPages } from "@client/core/state/printed-pages";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
+import { lastPageNumber } from "@model/document/analysis/page-label";
 import type { ExportForm, ExportFormat, OutlineExportForm } from "@model/files/export-form";
 import { outlinePresets } from "@model/files/outline-data";
 import {
@@ -43,9 +45,9 @@ const close = event(":export-dialog/toggle", { "close?": true });
 
 function openingForm(state: State): ExportForm {
   const saved = savedExportOptions(state);
-  const lastIndex = printedPages(state)?.pages;
-  if (lastIndex === undefined) return saved;
-  const last = lastIndex + 1;
+  const analysis = printedPages(state);
+  if (analysis?.pages === undefined) return saved;
+  const last = lastPageNumber(analysis, editedScript(state)?.info?.page);
   const [from, to] = [saved["pages-from"] ?? 1, saved["pages-to"] ?? last].map((page) =>
     Math.min(page, last),
   );
