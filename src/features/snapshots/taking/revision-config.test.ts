@@ -11,10 +11,13 @@ const ids = { "draft-id": "d", "snapshot-id": "s" };
 /** The dialog for a snapshot of a script with a revision order. */
 function open(info: object) {
   const record = { id: "s", "draft-id": "d", "change-id": 2, info: {}, ...info };
-  const revisions = dict([["b", { id: "b", label: "Blue", color: "blue" }]]);
+  const revisions = dict([
+    ["w", { id: "w", label: "White", color: "white" }],
+    ["b", { id: "b", label: "Blue", color: "blue" }],
+  ]);
   const state = {
     topic: [":drafts", "d"],
-    scripts: dict([["x", { id: "x", info: { production: { revisions, "revision-order": ["b"] } } }]]),
+    scripts: dict([["x", { id: "x", info: { production: { revisions, "revision-order": ["w", "b"] } } }]]),
     snapshots: { drafts: dict([["d", { "by-id": dict([["s", record]]) }]]) },
     edit: { draft: { id: "d", "script-id": "x" } },
   } as unknown as State;
@@ -38,4 +41,13 @@ test("who recolours a snapshot leaves its name to whoever changes that meanwhile
   system.dispatch(event(":snapshots/update-info", {}));
   const sent = getIn(system.effect("http"), [":params", ":mutation", 1]);
   expect(sent).toEqual({ ...ids, "revision-color": "pink" });
+});
+
+test("a snapshot that is filed later keeps its name and becomes the next revision", () => {
+  const system = open({ description: "Production draft" });
+  system.dispatch(event(":snapshots/toggle-colored-revision"));
+  expect(system.state.edit?.["revision-config"]?.["next-color-label"]).toBe("Blue");
+  system.dispatch(event(":snapshots/update-info", {}));
+  const sent = getIn(system.effect("http"), [":params", ":mutation", 1]);
+  expect(sent).toEqual({ ...ids, "revision-color": "white", "revision-id": "w" });
 });

@@ -121,7 +121,7 @@ function configFor(state: State, of: OfSnapshot, record: Snapshot, intent: Inten
   const paletteColor = nextRevisionColor(all);
   const baseId = trackingBaseOf(state, of);
   const filed = productionRevision(production, record.info["revision-id"]);
-  const target = isNamed(record) ? undefined : nextProductionRevision(production, all, filed?.id);
+  const target = record["revision-color"] ? undefined : nextProductionRevision(production, all, filed?.id);
   const needsWhite =
     Boolean(baseId) && baseId !== record.id && paletteColor === "white" && !target && !record.description;
   const color = target?.color ?? (needsWhite ? "blue" : (record["revision-color"] ?? paletteColor));
@@ -131,11 +131,9 @@ function configFor(state: State, of: OfSnapshot, record: Snapshot, intent: Inten
     "open?": true,
     intent,
     record,
-    description: target?.label ?? record.description,
+    description: record.description || target?.label,
     // Whoever gives a snapshot another name doesn't mean to file it.
-    "colored-revision?": Boolean(
-      target || record["revision-color"] || (!isNamed(record) && revisions.length > 0),
-    ),
+    "colored-revision?": Boolean(record["revision-color"] || (!isNamed(record) && revisions.length > 0)),
     "has-colored-revisions?": all.some((snapshot) => snapshot["revision-color"]),
     "revision-color": color,
     "revision-id": target?.id ?? filed?.id,
