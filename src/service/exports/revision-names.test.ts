@@ -55,24 +55,24 @@ afterAll(async () => {
   await service.close();
 });
 
-async function headerOf(bytes: ArrayBuffer): Promise<string | undefined> {
-  return (await pagesOfPdf(new Uint8Array(bytes))).at(-1)?.split("\n")[0];
+async function textOf(bytes: ArrayBuffer): Promise<string> {
+  return (await pagesOfPdf(new Uint8Array(bytes))).join("\n");
 }
 
-async function exported(path: string, settings: object): Promise<string | undefined> {
+async function exported(path: string, settings: object): Promise<string> {
   const request = { format: ":pdf", "title-page?": false, ...settings };
   const { body } = await ada.post(`/drafts/${draft}${path}/export`, request);
-  return headerOf(await (await fetch(String(field(body, "url")))).arrayBuffer());
+  return textOf(await (await fetch(String(field(body, "url")))).arrayBuffer());
 }
 
-async function distributed(): Promise<string | undefined> {
+async function distributed(): Promise<string> {
   const prepared = thenOf(await ada.mutate(":production.distro/prepare", { "script-id": script }));
   const info = await ada.ask([":distros/info", prepared["distro-id"]]);
   const id = field(field(field(info, "info"), "preview"), "export-id");
   const page = await fetch(`${service.url}/distro/${id}`, {
     headers: { cookie: ada.cookie, authorization: `Bearer ${ada.authToken}` },
   });
-  return headerOf(await page.arrayBuffer());
+  return textOf(await page.arrayBuffer());
 }
 
 test("each PDF names the revisions that its pages have on the screen", async () => {
@@ -98,4 +98,15 @@ test("a filed revision that is recoloured has its new colour in the list and at 
   await ada.mutate(":scripts/update", { "script-id": script, "info-changes": recoloured });
   const index = await ada.ask([":snapshots/for-draft", draft], [":snapshots", ":drafts", draft]);
   expect(lookup(field(index, "by-id") as Dict<string, Snapshot>, filed)?.["revision-color"]).toBe("green");
+});
+
+test("a revision that was filed as white marks nothing as changed, as on the screen", async () => {
+  ({ script, draft } = await newScript(ada));
+  await write("RAIN");
+  const white = await snapshot({ description: "First", "revision-color": "white", "track?": true });
+  await write("MORE ");
+  const blue = await snapshot({ description: "Second", "revision-color": "blue" });
+  const marks = { "revision-indicators?": true, "change-colors-blue?": true, "tracking-base-id": white };
+  expect(await exported(`/revisions/${white}`, marks)).not.toContain("*");
+  expect(await exported(`/revisions/${blue}`, marks)).toContain("*");
 });

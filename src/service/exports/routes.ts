@@ -61,8 +61,8 @@ serveExport("/snapshots/:shown/compare/:base", ({ named }) => ({
 
 serveExport("/revisions/:shown", (request, draft) => {
   const { shown = "" } = request.named;
-  return {
-    "snapshot-id": shown,
-    "base-id": revisionRange(coloredSnapshots(request, draft), shown).at(-1)?.id,
-  };
+  const range = revisionRange(coloredSnapshots(request, draft), shown);
+  // White pages are the text that revisions begin from, and so have no changes.
+  const base = range[0]?.["revision-color"] === "white" ? range[0] : range.at(-1);
+  return { "snapshot-id": shown, "base-id": base?.id };
 });
