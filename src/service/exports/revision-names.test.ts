@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, dict, lookup, type Path } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { fileWords } from "@model/files/export-form";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { pagesOfPdf } from "@service/imports/test-files";
@@ -65,8 +66,8 @@ async function exported(path: string, settings: object): Promise<string> {
   return textOf(await (await fetch(String(field(body, "url")))).arrayBuffer());
 }
 
-async function distributed(): Promise<string> {
-  const prepared = thenOf(await ada.mutate(":production.distro/prepare", { "script-id": script }));
+async function distributed(sender: object = {}): Promise<string> {
+  const prepared = thenOf(await ada.mutate(":production.distro/prepare", { "script-id": script, ...sender }));
   const info = await ada.ask([":distros/info", prepared["distro-id"]]);
   const id = field(field(field(info, "info"), "preview"), "export-id");
   const page = await fetch(`${service.url}/distro/${id}`, {
@@ -91,6 +92,11 @@ test("each PDF names the revisions that its pages have on the screen", async () 
   expect(await distributed()).toContain("Blue 2 Rev., Blue 2 Rev.");
   await write("MORE ");
   expect(await distributed()).toContain("Pink 2 Rev., Pink 2 Rev.");
+});
+
+test("the title page of a distribution is in the language of the sender", async () => {
+  const words = { ...fileWords, untitled: "Sans titre" };
+  expect(await distributed({ words })).toContain("SANS TITRE");
 });
 
 test("a filed revision that is recoloured has its new colour in the list and at its changes", async () => {

@@ -133,8 +133,12 @@ function prepared(
   return { updates: dict(listEntries(request, scriptId)), then: { "distro-id": id } };
 }
 
-/** The sender's says which day it is, and how that is written. */
-const clockOf = ({ "utc-offset": offset, locale }: Fields) => ({ "utc-offset": offset, locale });
+/** The sender's language, and their clock, which says what day it is. */
+const sendersOwn = ({ "utc-offset": offset, locale, words }: Fields) => ({
+  "utc-offset": offset,
+  locale,
+  words,
+});
 
 /** The script's own, for the whole script as a PDF. */
 function exportSettings(script: Script, fields: Fields) {
@@ -147,7 +151,7 @@ function exportSettings(script: Script, fields: Fields) {
     format: ":pdf",
     "tracking-base-id": null,
     "outline?": false,
-    ...clockOf(fields),
+    ...sendersOwn(fields),
   });
 }
 
@@ -215,7 +219,7 @@ serveAction(":production.distro/prepare-sides", (request, params, { script }) =>
       request,
       request.account.id,
       sceneReferences(fields),
-      checkedRequest({ format: ":pdf", ...clockOf(fields) }),
+      checkedRequest({ format: ":pdf", ...sendersOwn(fields) }),
     );
     return sides.bytes;
   });

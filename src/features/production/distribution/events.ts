@@ -8,8 +8,9 @@ import { unsentTextPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { PersonEntry } from "@client/ui/displays/people";
-import { type WritersClock, writersClock } from "@features/export/request";
+import { type WritersClock, wordsOfFile, writersClock } from "@features/export/request";
 import { type Dict, equal, getIn, lookup } from "@model/data";
+import type { ExportRequest } from "@model/files/export-form";
 import type { Distribution, DistributionLink } from "@model/production/distribution";
 import { mayWrite, warning } from "../modes/refusals";
 import { changesOf } from "../modes/state";
@@ -54,7 +55,9 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    ":production.distro/prepare": (of: WritersClock & { readonly "script-id": ScriptId }) => object;
+    ":production.distro/prepare": (
+      of: WritersClock & Pick<ExportRequest, "words"> & { readonly "script-id": ScriptId },
+    ) => object;
     /** Goes on with those whom it has missed when it was sent already. */
     ":production.distro/send": (
       mail: OfDistribution & Partial<Composition> & { readonly "export-id"?: string },
@@ -158,13 +161,14 @@ handle(":production.distro/prepare", (context) => {
   );
 });
 
-handle(":production.distro/request-prepare", ({ state, now }) => {
+handle(":production.distro/request-prepare", ({ state, now, text }) => {
   const id = editedScriptId(state);
   if (!id) return;
+  const pages = { "script-id": id, words: wordsOfFile(text), ...writersClock(now) };
   return {
     mutate: [
       {
-        action: action(":production.distro/prepare", { "script-id": id, ...writersClock(now) }),
+        action: action(":production.distro/prepare", pages),
         then: event(":schedule.distro/prepared", {}),
         "on-error": failed,
       },
