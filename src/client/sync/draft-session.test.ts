@@ -753,7 +753,7 @@ test("stored work that can't be loaded is kept, uploaded and told of", async () 
   window.crash();
   const next = await open(browser, draft);
   expect(shown(next)).toBe("");
-  expect(next.notices).toEqual([expect.stringContaining(`reference ID: ${draft}`)]);
+  expect(next.notices).toEqual([expect.stringContaining(`reference: ${draft}`)]);
   const wanted = { topic: topic!, "account-id": browser.account.id };
   const left = () =>
     new Promise((resolve) => next.app.system[":indexed-db"]([":db/read-left-wips", wanted], resolve));
