@@ -338,6 +338,21 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       { "a.md": deskExportText({ document: withNote }) },
       "Spring tides.",
     ],
+    [
+      "an outline of somebody else, with characters before its chapters,",
+      [
+        "general: A keeper.",
+        "general center: * * *",
+        "heading-2: Characters",
+        "general: Ann",
+        "general center: * * *",
+        "heading-2: One",
+        "general: She left.",
+      ],
+      {
+        "a.md": "A keeper.\n\n---\n\n## Characters\n\n**Ann**\n\n---\n\n## One\n\nShe left.",
+      },
+    ],
   ];
 
 test.each(

@@ -3,7 +3,9 @@
 const SECTION = "## (?:Blocks|Notes|Stash|Storylines|Characters|Locations|Beats|Scenes|Headings)\n";
 /** Without an outline there are two rules in a row. */
 const APPENDIX = new RegExp(`\n\n---(?:\\s*|\n+(?:---\n+)?${SECTION}[^]*)$`);
-const TITLED = new RegExp(`${SECTION}\n(?:#{3,4} .+\n){0,2}\\*.+\\*\n`);
+const TITLED = new RegExp(`${SECTION}\n(?:#{3,4} .+\n){0,2}\\*(?![\\s*]).+\\*\n`);
+/** Ours part nothing but sections. */
+const FOREIGN_RULE = new RegExp(`\n\n---\n+(?!---\n|${SECTION})\\S`);
 
 /**
  * The text, and the words behind it. Where others write rules and such headings, too, only a title in stars tells
@@ -12,7 +14,8 @@ const TITLED = new RegExp(`${SECTION}\n(?:#{3,4} .+\n){0,2}\\*.+\\*\n`);
 export function withoutAppendix(text: string, isOursByRule = true): readonly [text: string, words: string] {
   const end = APPENDIX.exec(text)?.index ?? text.length;
   const appendix = text.slice(end);
-  return isOursByRule || !/[^\s-]/.test(appendix) || TITLED.test(appendix)
+  const isOurs = (isOursByRule || TITLED.test(appendix)) && !FOREIGN_RULE.test(appendix);
+  return isOurs || !/[^\s-]/.test(appendix)
     ? [text.slice(0, end), appendix.replace(/^(?:---|#+ +)/gm, "")]
     : [text, ""];
 }
