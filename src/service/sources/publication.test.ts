@@ -1,5 +1,6 @@
 import { authorsOf } from "@model/notes/source-work";
 import { expect, test } from "vitest";
+import { pageNumbersOf } from "./page-numbers";
 import { publicationOf, titleOf } from "./publication";
 
 /** "#" begins a line of the title, and "_" parts what stands side by side. */
@@ -67,6 +68,30 @@ test.each([
   ["", "Text.|More.", ""],
 ])("a file that calls itself %j is a work named %j", (given, lines, title) => {
   expect(titleOf([page(lines)], given)).toBe(title);
+});
+
+const text = "The trees|cool the|city in|summer. In|1998 they|were cut";
+test.each([
+  ["an article", 6, (sheet: number) => `Tree Studies_${230 + sheet}|${text}`, [231, 232, 233, 234, 235, 236]],
+  ["a line with words and a number", 2, (sheet: number) => `${text}|${44 + sheet} M. JONES`, [45, 46]],
+  [
+    "an article with a footnote on each page",
+    3,
+    (sheet: number) => `${text}|${4 + sheet} See Lee.|${44 + sheet}`,
+    [45, 46, 47],
+  ],
+  [
+    "a book with a cover",
+    4,
+    (sheet: number) => (sheet > 1 ? `${text}|Page ${sheet - 1} of 3` : "#Trees"),
+    [undefined, 1, 2, 3],
+  ],
+  ["a text without numbers", 3, () => text, [1, 2, 3]],
+  ["numbers that count something else", 3, (sheet: number) => `${text}|${10 * sheet}`, [1, 2, 3]],
+  ["a single page", 1, () => `${text}|12`, [1]],
+])("the pages of %s", (_, sheets, linesOf, expected) => {
+  const pages = Array.from({ length: sheets }, (_, index) => page(linesOf(index + 1)));
+  expect(pageNumbersOf(pages)).toEqual(expected);
 });
 
 test.each([

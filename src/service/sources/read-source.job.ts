@@ -8,6 +8,7 @@ import { authorsOf, issuedOf } from "@model/notes/source-work";
 import { Readability } from "@mozilla/readability";
 import { printedFile } from "@service/imports/pdf-text";
 import { parseHTML } from "linkedom";
+import { pageNumbersOf } from "./page-numbers";
 import { publicationOf, titleOf } from "./publication";
 import { isPdf, type SourcePiece, type SourceText } from "./source-text";
 
@@ -31,10 +32,11 @@ async function readPdf({ bytes, address }: Material): Promise<SourceText> {
   // Page by page, so that every quotation knows where it stands.
   const { pages: bare } = withoutRunningLines(pages);
   const words = wholeWords(bare);
+  const numbers = pageNumbersOf(pages);
   const pieces = bare.flatMap((page, index) =>
     readPrintedDocument([page], { keepsMarkers: true, words }).paragraphs.map(({ content }) => ({
       text: tidy(content?.t),
-      page: index + 1,
+      page: numbers[index],
     })),
   );
   if (pieces.length === 0) throw new UnreadableFile("it holds no text, as a scan doesn't");
