@@ -52,7 +52,18 @@ test("two who correct one work at the same time both do so", () => {
   expect(formatCitations([metadata as CitationItem])).toBe("(Ash, 2021)");
 });
 
+const three = "Curie, Marie; Meitner, Lise; Noether, Emmy";
+const initials = "Curie, M.; Meitner, L.; Noether, E.";
+
 test.each([
+  [{ author: "Marie Curie, Lise Meitner, and Emmy Noether" }, "(Curie et al., 2020)", three],
+  [{ author: "Marie Curie, Lise Meitner and Emmy Noether" }, "(Curie et al., 2020)", three],
+  [{ author: "Curie, M., Meitner, L., & Noether, E." }, "(Curie et al., 2020)", initials],
+  [{ author: "Curie, M.; Meitner, L.; and Noether, E." }, "(Curie et al., 2020)", initials],
+  [{ author: "King, M. L., Jr., & Ash, A." }, "(King & Ash, 2020)", "King, M. L., Jr.; Ash, A."],
+  [{ author: "Court, Margaret" }, "(Court, 2020)", "Court, Margaret"],
+  [{ author: "Google, Inc." }, "(Google, Inc., 2020)", "Google, Inc."],
+  [{ author: "Barnes and Noble," }, "(Barnes and Noble, 2020)", "Barnes and Noble"],
   [{ author: "Ash, Ann" }, "(Ash, 2020)", "Ash, Ann"],
   [{ author: "Ann Ash and Ben Birch" }, "(Ash & Birch, 2020)", "Ash, Ann; Birch, Ben"],
   [{ author: "García Márquez, Gabriel José" }, "(García Márquez, 2020)", "García Márquez, Gabriel José"],

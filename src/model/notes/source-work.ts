@@ -32,7 +32,7 @@ export function authorsOf(byline: string | null | undefined): readonly object[] 
   const line = (byline ?? "").replace(/^\s*by\s+/i, "").slice(0, 1000);
   return line
     .split(/\s*;\s*/)
-    .flatMap((part) => (isInstitution(part) ? [part] : part.split(/\s*(?:&|\band\b)\s*/)))
+    .flatMap((part) => (isInstitution(part) ? [part] : part.split(/,?\s*(?:&|\band\b)\s*/)))
     .flatMap((part) => {
       const names = part.split(",");
       return names.every((name) => /\S \S/.test(name)) ? names : [part];
@@ -73,16 +73,25 @@ export const shownAuthors = (work: unknown): string => authorsIn(work).map(shown
 /** Empty for a work without a year. */
 export const shownYear = (work: unknown): string => readSource(work).year.replace("n.d.", "");
 
-/** From the form that is shown, or as a byline has them. A comma at its end keeps a name whole. */
-function writtenAuthors(typed: string, known: readonly unknown[]): readonly unknown[] {
-  return typed.split(";").flatMap((part) => {
-    const name = part.trim();
-    const same = known.find((author) => shownAuthor(author) === name);
-    const [, family, given] = /^([^,]+),\s*([^,]*)$/.exec(name) ?? [];
-    if (same || !family || (given && isInstitution(name))) return same ?? authorsOf(name);
-    return given ? { family, given } : { literal: family };
-  });
+/** Lists of references have commas between "Harrow, A." and "Reed, T.", too. */
+const BEHIND_INITIAL = /(?<=\p{Lu}\.),(?!\s*(?:$|(?:[JS]r|I{2,3}|IV)(?!\p{L})))/u;
+
+/** Several in the form of a byline. A comma at its end keeps a name whole. */
+function namedAuthors(name: string): readonly object[] {
+  const [, family = "", given] = /^([^,]+),\s*([^,]*)$/.exec(name.trim()) ?? [];
+  if (!family) return authorsOf(name);
+  if (!given) return [{ literal: family }];
+  // A family may be called Court or Bank.
+  const isOther = /&|\band\b/.test(name) || isInstitution(/\s/.test(family) ? name : ` ${given}`);
+  return isOther ? authorsOf(name) : [{ family, given }];
 }
+
+/** From the form that is shown, or as others write it. */
+const writtenAuthors = (typed: string, known: readonly unknown[]): readonly unknown[] =>
+  typed.split(";").flatMap((part) => {
+    const same = known.find((author) => shownAuthor(author) === part.trim());
+    return same ?? part.split(BEHIND_INITIAL).flatMap(namedAuthors);
+  });
 
 /** The work with what a writer has typed. */
 export function correctedWork(

@@ -96,6 +96,7 @@ test.each([
 
 test.each([
   ["By Ada Harrow and Tom Reed", ["Harrow", "Reed"]],
+  ["By Marie Curie, Lise Meitner, and Emmy Noether", ["Curie", "Meitner", "Noether"]],
   ["Harrow, Ada; Joseph Banks, Carl Boardman, Alonzo Church", ["Harrow", "Banks", "Boardman", "Church"]],
   ["Ministry of Transport", ["Ministry of Transport"]],
   ["Food and Agriculture Organization; T. Reed", ["Food and Agriculture Organization", "Reed"]],
