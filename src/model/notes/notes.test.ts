@@ -57,6 +57,20 @@ test("highlights come as whole sentences, once, and go with their source", () =>
   expect(size(draft.state.document!.paragraphs)).toBe(0);
 });
 
+test.each([
+  ["It <rose by 3.5 per cent in the U.S. too>. Then it fell.", "It rose by 3.5 per cent in the U.S. too."],
+  ["It <rose> by 3.5 per cent. Then it fell.", "It rose by 3.5 per cent."],
+  ["He said “no.” Then he <left>.¹² It rained.", "Then he left.¹²"],
+])("of %j this is quoted: %s", (marked, quoted) => {
+  const draft = new Draft();
+  const [start, end] = [marked.indexOf("<"), marked.indexOf(">") - 1];
+  const text = layMarks({ t: marked.replace(/[<>]/g, "") }, [start, end], { highlight: "red" });
+  const note = draft.note({ "note-type": ":source" });
+  const source = draft.note({ "note-type": ":source-content" }, line("", { content: text }));
+  draft.edit(importHighlightsOps(draft.state, source, note.id));
+  expect(draft.texts(note.id)[0]).toBe(`“${quoted}”`);
+});
+
 test("highlights that are imported again leave what is written between them", () => {
   const draft = new Draft();
   const marked = (...ranges: readonly (readonly [number, number])[]) =>

@@ -67,16 +67,19 @@ export function citedQuote(quotation: string, references: readonly Paragraph[]) 
   return { quote: newParagraph(":quote", { content }), ops: footnote.ops };
 }
 
-/** Cuts after every full stop, also one inside a number: the pieces are joined again by their highlights. */
+/** The space behind a full stop, and behind what may close the sentence: a quotation mark, the number of a note. */
+const END = /(?<=\.[\p{Pe}\p{Pf}\p{No}"']*) /u;
+
+/** Cuts also behind an abbreviation: the pieces are joined again by their highlights. */
 function splitSentences(value: RichText): RichText[] {
   const sentences: RichText[] = [];
   let rest = value;
-  while (rest.t !== "") {
-    const [sentence, after] = splitRichText(rest, rest.t.indexOf(".") + 1 || rest.t.length);
+  for (let end = rest.t.search(END); end >= 0; end = rest.t.search(END)) {
+    const [sentence, after] = splitRichText(rest, end);
     sentences.push(sentence);
-    rest = after.t.startsWith(" ") ? splitRichText(after, 1)[1] : after;
+    rest = splitRichText(after, 1)[1];
   }
-  return sentences;
+  return rest.t ? [...sentences, rest] : sentences;
 }
 
 const highlightOf = ({ ms }: RichText) => ms?.find(({ marks }) => marks.highlight)?.marks.highlight;
@@ -119,9 +122,12 @@ export function importHighlightsOps(
   const passages = bodyOf(state, source.id).flatMap(highlightedPassages);
   const gone = earlier.filter((each) => !passages.some((passage) => isSame(passage, each)));
   const added = passages.filter((passage) => !earlier.some((each) => isSame(passage, each)));
+  // Earlier ones may have a space too many, as in "3. 5".
+  const joined = (text: string) => text.replaceAll(" ", "");
+  const isPart = (text: string, whole: string) => joined(whole).includes(joined(text));
   const predecessor = ({ id, content = emptyRichText }: Passage) =>
     gone.find(
-      ({ from, words }) => from === id && words && (content.t.includes(words) || words.includes(content.t)),
+      ({ from, words }) => from === id && words && (isPart(words, content.t) || isPart(content.t, words)),
     );
   const blockOf = (quoted: readonly Passage[]) =>
     citationBlock(
