@@ -13,6 +13,7 @@ import { printedDocument } from "@model/print/printed-document";
 import { bookOf } from "@service/exports/book";
 import { epubFile } from "@service/exports/epub-writer";
 import { wordFile } from "@service/exports/word-writer";
+import { GIF } from "@service/imports/test-files";
 import { readDocx } from "@service/imports/word-file";
 import { strFromU8, unzipSync } from "fflate";
 import { expect, test } from "vitest";
@@ -107,6 +108,32 @@ const ways: Readonly<Record<string, (id?: string) => string[] | Promise<string[]
       .split("\n"),
   "plain text": (id) => plainTextFile({ document, ...language(id) }, text).split("\n"),
 };
+
+test("a picture that is smaller than its file is as large in every file as on the screen", async () => {
+  const large = Buffer.from(GIF);
+  large.writeUInt16LE(1200, 6);
+  large.writeUInt16LE(600, 8);
+  const sizes = [
+    [[192, 96], "192x96"],
+    [[900, 1296], "300x432"],
+  ] as const;
+  const pictures = sizes.map(([pixels]) => line(":image", "A gull", { "image-id": "a", "dims-px": pixels }));
+  const file = await bookOf(documentOf(pictures), {}, async () => large);
+  const { paragraphs } = await readDocx(await wordFile(file), true);
+  const options = { imageFolder: "", citationStyle: undefined, elements: undefined };
+  const pages = {
+    print: paragraphsToHtml(pictures, options),
+    ePub: partOf(epubFile(file, new Date(0)), "book/chapter-1.xhtml"),
+  };
+  const sizesOfHtml = (html: string) =>
+    Array.from(html.matchAll(/<img [^>]*width="(\d+)" height="(\d+)"/g), ([, ...sides]) => sides.join("x"));
+  const expected = sizes.map(([, shown]) => shown);
+  expect({
+    print: sizesOfHtml(pages.print),
+    ePub: sizesOfHtml(pages.ePub),
+    Word: paragraphs.map(({ "dims-px": pixels }) => pixels?.join("x")),
+  }).toEqual({ print: expected, ePub: expected, Word: expected });
+});
 
 const isHeading = (words: string) => words === "Footnotes" || words === "References";
 const isNote = (words: string) => /^\[\d\] /.test(words);

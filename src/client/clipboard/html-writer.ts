@@ -2,6 +2,7 @@ import { directionWithin } from "@model/document/direction";
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
+import { imageSizeInFiles } from "@model/document/lines/image-size";
 import type { Paragraph } from "@model/document/paragraph";
 import { colorsOf, layoutOf } from "@model/document/prose-look";
 import { markSegments, type RichText } from "@model/document/rich-text";
@@ -54,7 +55,7 @@ const inline = (value: RichText | undefined, isInCapitals = false): string =>
   }, value ?? { t: "" }).join("");
 
 function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | undefined): string {
-  const { kind, content, "image-id": imageId } = paragraph;
+  const { kind, content, "image-id": imageId, "dims-px": pixels } = paragraph;
   const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt } = layoutOf(options, paragraph);
   const layout = [
     align && `text-align:${align}`,
@@ -69,7 +70,9 @@ function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | und
     return `<blockquote${style}>${escaped(quotationLine(paragraph, options.citationStyle))}</blockquote>`;
   const text = inline(content, upperCaseKinds.has(kind));
   if (imageId) {
-    const picture = `<img src="${escaped(`${options.imageFolder}/${imageId}`)}" alt="${escaped(content?.t ?? "")}">`;
+    const [width, height] = pixels ? imageSizeInFiles(pixels) : [];
+    const size = width ? ` width="${width}" height="${height}"` : "";
+    const picture = `<img src="${escaped(`${options.imageFolder}/${imageId}`)}" alt="${escaped(content?.t ?? "")}"${size}>`;
     const caption = text && `<figcaption><p>${text}</p></figcaption>`;
     return `<figure${style}><p>${picture}</p>${caption}</figure>`;
   }

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { directionWithin } from "@model/document/direction";
 import { listKinds } from "@model/document/element-kinds";
+import { imageSizeInFiles } from "@model/document/lines/image-size";
 import type { Paragraph } from "@model/document/paragraph";
 import { layoutOf } from "@model/document/prose-look";
 import { element, type XmlElement, type XmlNode, xmlText } from "@model/files/xml";
@@ -8,7 +9,7 @@ import { wordsOf } from "@model/outline/namesakes";
 import { strToU8, type Zippable, zipSync } from "fflate";
 import { type Book, type Role, roleOf, type Span, spansOf } from "./book";
 
-const STYLES = `img { max-width: 100%; }
+const STYLES = `img { max-width: 100%; height: auto; }
 p { margin-bottom: 0; }
 blockquote > p { margin: 0; }
 figure { margin: 1em 0; }
@@ -86,8 +87,11 @@ function blockOf(book: Book, paragraph: Paragraph): XmlElement {
   const tag = tagOf(paragraph);
   if (roleOf(paragraph) === "quote")
     return element("blockquote", { style, dir: directionOf(paragraph) }, element("p", {}, text));
-  if (book.pictures.has(imageId)) {
-    const picture = element("img", { src: pictureName(book, imageId), alt: paragraph.content?.t ?? "" });
+  const file = book.pictures.get(imageId);
+  if (file) {
+    const [width, height] = imageSizeInFiles(paragraph["dims-px"] ?? file.size);
+    const alt = paragraph.content?.t ?? "";
+    const picture = element("img", { src: pictureName(book, imageId), alt, width, height });
     return element("figure", { style }, picture, text.length > 0 && element("figcaption", {}, text));
   }
   const attributes = {

@@ -1,4 +1,5 @@
 import { isRightToLeft } from "@model/document/direction";
+import { imageSizeInFiles } from "@model/document/lines/image-size";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import type { Paragraph } from "@model/document/paragraph";
 import { layoutOf } from "@model/document/prose-look";
@@ -11,8 +12,6 @@ const LEVELS = 9;
 const STEP = 720;
 const CM = 567;
 const LINE = 240;
-/** As high as on the screen. */
-const MOST_PIXELS = { width: 600, height: 432 };
 
 const styles: Readonly<Record<Role, string | undefined>> = {
   title: "Title",
@@ -61,13 +60,11 @@ function pictureParagraph(
   { "dims-px": shown }: Paragraph,
   layout: Pick<word.IParagraphOptions, "alignment" | "spacing" | "pageBreakBefore">,
 ): word.Paragraph {
-  const [width, height] = shown ?? size;
-  const scale = Math.min(1, MOST_PIXELS.width / width, MOST_PIXELS.height / height);
-  const transformation = { width: width * scale, height: height * scale };
+  const [width, height] = imageSizeInFiles(shown ?? size);
   return new word.Paragraph({
     keepNext: true,
     ...layout,
-    children: [new word.ImageRun({ type, data: bytes, transformation })],
+    children: [new word.ImageRun({ type, data: bytes, transformation: { width, height } })],
   });
 }
 

@@ -3,6 +3,8 @@ import type { PrintedSize } from "../paragraph";
 
 export type Pixels = readonly [width: number, height: number];
 
+/** In files: as wide as their text, and as high as on the screen. */
+const [MOST_WIDTH_PX, MOST_HEIGHT_PX] = [600, 432];
 const PRINTED_WIDTH_PX = 576;
 const PX_PER_LINE = 16;
 const MOST_LINES = 27;
@@ -13,6 +15,12 @@ const CHARACTER_PER_LINE_HEIGHT = 0.6;
 export function imageScaleFactor([width, height]: Pixels): number | undefined {
   if (width <= maxImageWidthPx && height <= maxImageHeightPx) return undefined;
   return 1 / Math.max(width / maxImageWidthPx, height / maxImageHeightPx);
+}
+
+/** In files and in what is copied a picture is as large as on the screen. */
+export function imageSizeInFiles([width, height]: Pixels): Pixels {
+  const scale = Math.min(1, MOST_WIDTH_PX / width, MOST_HEIGHT_PX / height);
+  return [Math.round(width * scale) || 1, Math.round(height * scale) || 1];
 }
 
 /** The space that a picture takes on paper. */
