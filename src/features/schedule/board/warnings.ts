@@ -15,9 +15,18 @@ function unavailable(text: Text, { "unavailable-resource-ids": ids = [] }: Deriv
   return { message, ids };
 }
 
+/** Who can't come is told along with a lack of time: a call sheet calls them all the same. */
+function withUnavailable(text: Text, derived: Derived, warning: Warning): Warning {
+  const more = unavailable(text, derived);
+  return more ? { ...warning, message: `${warning.message} ${more.message}`, ids: more.ids! } : warning;
+}
+
 export const dayWarning = (text: Text, day: Derived): Warning | undefined =>
   day["overscheduled?"]
-    ? { message: text("schedule/overscheduled", "This day is overscheduled."), isError: true }
+    ? withUnavailable(text, day, {
+        message: text("schedule/overscheduled", "This day is overscheduled."),
+        isError: true,
+      })
     : unavailable(text, day);
 
 export function stripWarning(text: Text, { sheet, strip, derived }: Scene): Warning | undefined {
@@ -25,16 +34,18 @@ export function stripWarning(text: Text, { sheet, strip, derived }: Scene): Warn
     ? ""
     : text("schedule/by-estimate", " (based on estimated time)");
   if (derived["too-large?"])
-    return {
+    return withUnavailable(text, derived, {
       message: `${text("schedule/too-large", "There's no day that can fit this strip")}${basis}.`,
       isError: true,
-    };
+    });
   if (derived["unschedulable-resources?"])
     return {
       message: text("schedule/unschedulable", "No days available that could accommodate all resources."),
       isError: true,
     };
   if (derived["wont-fit?"])
-    return { message: `${text("schedule/wont-fit", "This strip can't fit in the day")}${basis}.` };
+    return withUnavailable(text, derived, {
+      message: `${text("schedule/wont-fit", "This strip can't fit in the day")}${basis}.`,
+    });
   return unavailable(text, derived);
 }
