@@ -625,6 +625,18 @@ describe("automatic scheduling", () => {
     expect(it.picture()).toBe("D b 4 1 D 2 3 |");
   });
 
+  test("puts nothing beside scenes whose day is over, but fills a past day that has none", () => {
+    const it = bench();
+    for (const id of it.strips) it.type(id, ":shoot-duration", "4:00");
+    for (const day of [0, 0, 0]) it.run((state) => dayBreakOps(state, it.day(day)));
+    it.drop([it.strips[0]!], it.day(0));
+    it.drop([it.strips[1]!], it.day(2));
+    const days = [0, 1, 2].map(it.day);
+    expect(days.map((id) => it.derived(id).date)).toEqual(["2027-03-15", "2027-03-16", "2027-03-17"]);
+    it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId, "2027-03-17"), it.boardId));
+    expect(it.picture()).toBe("D 1 D 3 4 D 2 D |");
+  });
+
   test("waits until all actors of a scene can come", () => {
     const it = bench([scenes[1]!, scenes[1]!], { ...testSettings, "shooting-date": "2027-03-01" });
     it.run(() => setFieldsOps(it.resource("Mary"), { "available-dates": [march(1, 5)] }));

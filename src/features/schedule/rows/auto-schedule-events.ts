@@ -1,6 +1,7 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { ParagraphId } from "@model/document/rich-text";
+import { dateAt } from "@model/schedule/dates";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import { derivedOf } from "@model/schedule/derivation/result";
 import { idsOf } from "@model/schedule/document";
@@ -62,9 +63,9 @@ handle(":schedule/auto-schedule", (context) => {
   };
 });
 
-handle(":schedule/run-auto-schedule", ({ state, text }) => {
+handle(":schedule/run-auto-schedule", ({ state, text, now }) => {
   const boardId = shownBoardId(state);
-  const plan = boardId && autoSchedule(state, boardId);
+  const plan = boardId && autoSchedule(state, boardId, dateAt(now));
   const analysis = scheduleAnalysis(state);
   const left = plan ? plan.left.map(({ id }) => derivedOf(analysis, id)["strip-label"] ?? "") : [];
   const message = text(

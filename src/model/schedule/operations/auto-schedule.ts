@@ -52,7 +52,7 @@ export function unplannedStrips(state: HoldsDocument, boardId: ParagraphId): rea
 const minutesAfter = (previous: Task | undefined, { shoot, setup, set }: Task): number =>
   shoot + setup + (previous ? travelMinutes(previous.set, set) : 0);
 
-function autoScheduleInput(state: HoldsDocument, boardId: ParagraphId) {
+function autoScheduleInput(state: HoldsDocument, boardId: ParagraphId, today: IsoDate | undefined) {
   const settings = boardSettings(state, boardId);
   const index = resourceIndexOf(state);
   const taskOf = (strip: Strip): Task => {
@@ -71,7 +71,10 @@ function autoScheduleInput(state: HoldsDocument, boardId: ParagraphId) {
     const own = shotStrips(state, day?.id).map(taskOf);
     const taken = own.reduce((sum, task, at) => sum + minutesAfter(own[at - 1], task), 0);
     const length = day?.length ?? settings["day-length"] ?? 0;
-    return { day, date: dates[k], minutes: length - taken, last: own.at(-1) };
+    const date = dates[k];
+    // One without scenes has room: people also plan before they set the dates right.
+    const isOver = own.length > 0 && date !== undefined && today !== undefined && date < today;
+    return { day, date, minutes: isOver ? Number.NEGATIVE_INFINITY : length - taken, last: own.at(-1) };
   });
   return { days, tasks };
 }
@@ -114,9 +117,12 @@ const lastDate = ({ available }: Task): IsoDate =>
     .sort()
     .at(-1) ?? "9999-12-31";
 
-/** Strips that have a day stay there. Keeps the others' order if it can. Otherwise those go first whose actors have to leave first. */
-export function autoSchedule(state: HoldsDocument, boardId: ParagraphId): Plan {
-  const { days, tasks } = autoScheduleInput(state, boardId);
+/**
+ * Strips that have a day stay there, and none joins them on a day before `today`. Keeps the others' order if it can.
+ * Otherwise those go first whose actors have to leave first.
+ */
+export function autoSchedule(state: HoldsDocument, boardId: ParagraphId, today?: IsoDate): Plan {
+  const { days, tasks } = autoScheduleInput(state, boardId, today);
   const byLastDate = (a: Task, b: Task) => lastDate(a).localeCompare(lastDate(b));
   const inOrder = fillDays(days, tasks, true);
   return inOrder.left.length > 0 ? fillDays(days, tasks.toSorted(byLastDate), false) : inOrder;
