@@ -11,6 +11,7 @@ import {
   inboxOrder,
   latestScriptEntries,
   newestVersion,
+  plainLabel,
   resourceById,
   scheduleBoards,
   scheduleResources,
@@ -21,6 +22,7 @@ import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings"
 import { sceneParagraphs } from "@model/schedule/test-schedule";
 import { field, newScript, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, expect, test } from "vitest";
+import "@client/core/records/mutate";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
 import "./late";
@@ -299,6 +301,21 @@ test("whoever has dates keeps them when all others are marked as always availabl
     { "availability-status": ":unknown", "available-dates": [{ from: "2027-03-15", to: "2027-03-16" }] },
     { "availability-status": ":confirmed" },
   ]);
+});
+
+test("a crew member whose form is sent twice gets one contact", async () => {
+  const { draft } = window.state.edit!;
+  const asking = await (await TestBrowser.of(client)).open(draft!.id!, { run: ["mutate"] });
+  const crew = scheduleTags(asking.state).find(({ kind }) => kind === ":tag/crew");
+  const value = { "tag-id": crew?.id, name: "Grip", "new-contact?": true, "contact-name": "Ida" };
+  asking.app.dispatch(event(":forms/set", { form: ":schedule/add-resource", value }));
+  asking.app.dispatch(event(":schedule/create-resource"));
+  asking.app.dispatch(event(":schedule/create-resource"));
+  await asking.until(() => scheduleResources(asking.state).some((each) => plainLabel(each) === "Grip"));
+  await asking.settled();
+  const contacts = await client.ask([":contacts/index", field(project, "project-id")]);
+  expect(field(contacts, "contact-ids")).toHaveLength(1);
+  asking.close();
 });
 
 test("a script that is published later can join a schedule version", async () => {

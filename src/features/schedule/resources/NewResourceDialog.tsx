@@ -9,6 +9,8 @@ import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { Select } from "@client/ui/pickers/Select";
+import { usePending } from "@client/ui/use-pending";
+import { createKey } from "@features/contacts/contact-events";
 import { contactName } from "@model/contacts/contacts";
 import { tagName } from "@model/production/tags";
 import { crewDepartments } from "@model/schedule/resources";
@@ -143,6 +145,8 @@ const nameLabel = (text: Text, kind: string | undefined): string | undefined =>
 function Card({ values }: OfForm) {
   const { dispatch, text } = useApp();
   const categories = useQuery(":schedule/categories");
+  // A new contact comes first.
+  const isCreating = usePending(createKey(useQuery(":project/current-id") ?? ""));
   const tag = categories.find(({ id }) => id === values["tag-id"]);
   const category = text("schedule/category", "Category");
   return (
@@ -185,7 +189,9 @@ function Card({ values }: OfForm) {
         {text("schedule/link-all", "Link with all existing strips")}
       </label>
       <DialogButtons>
-        <SaveButton onClick={create}>{text("create", "Create")}</SaveButton>
+        <SaveButton loading={isCreating} onClick={create}>
+          {text("create", "Create")}
+        </SaveButton>
         <SecondaryButton onClick={cancel}>{text("cancel", "Cancel")}</SecondaryButton>
       </DialogButtons>
     </div>

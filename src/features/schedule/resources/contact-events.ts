@@ -43,7 +43,7 @@ type Attributes = Events[":contacts/create"]["attributes"];
 /** The answer to an earlier click is still on its way. */
 export const isCreatingContact = (state: State): boolean =>
   Boolean(
-    getIn(state, [":mutation-status", createKey(sharedProjectId(editedScript(state)) ?? ""), ":pending?"]),
+    getIn(state, [":edit", ":mutations", createKey(sharedProjectId(editedScript(state)) ?? ""), ":pending?"]),
   );
 
 /** Without `then` the resource, which is there already, gets the contact, and that is opened for its name. */
