@@ -940,7 +940,7 @@ describe("publishing", () => {
     it.boardId = mainBoard(it.state)!.id;
     expect(scheduleBoards(it.state).map(({ label }) => label?.t)).toEqual([
       "Main Schedule",
-      "Main Schedule - 01/05/2027",
+      "Main Schedule - Jan 05, 2027",
     ]);
     expect(it.picture()).toBe("D x 1 2 3 D | 4");
     const [day, gone, second] = boardOrder(it.state, it.boardId).map((id) => scheduleItem(it.state, id)!);
@@ -961,8 +961,8 @@ describe("publishing", () => {
     expect(boardStripIds(it.state, it.boardId).map((id) => earlierIds(it.state, id).at(-1))).toContain(b);
     expect(scheduleBoards(it.state).map((board) => [board.label?.t, Boolean(board["upgraded-to"])])).toEqual([
       ["Main Schedule", false],
-      ["Main Schedule - 01/05/2027 (2)", true],
-      ["Main Schedule - 01/05/2027", true],
+      ["Main Schedule - Jan 05, 2027 (2)", true],
+      ["Main Schedule - Jan 05, 2027", true],
     ]);
     it.run((state) => duplicateBoardOps(state, it.boardId, new Date(0))?.ops);
     expect(scheduleBoards(it.state)[1]).toMatchObject({ label: { t: "Main Schedule copy" } });

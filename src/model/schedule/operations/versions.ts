@@ -1,5 +1,5 @@
 import { dict, entries, lookup, newId, put, values } from "@model/data";
-import { formatDateMdy } from "@model/document/dates";
+import { formatDateShort } from "@model/document/dates";
 import { derivedId } from "@model/document/new-paragraph";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
@@ -356,7 +356,7 @@ export function upgradeBoardOps(
     idFrom: (id) => idOnNextBoard(old, firstSheetId(id)),
   });
   const retired = setFieldsOps(old, {
-    label: freeLabel(state, `${old.label?.t ?? ""} - ${formatDateMdy(calendarDateOf(today))}`),
+    label: freeLabel(state, `${old.label?.t ?? ""} - ${formatDateShort(calendarDateOf(today))}`),
     "upgraded?": true,
     "upgraded-to": made["board-id"],
     ...(isMain && { "main?": false }),
