@@ -453,6 +453,19 @@ describe("a board", () => {
     expect(stripById(it.state, first)).toMatchObject({ "page-lines": 81, "shoot-duration": 105 });
   });
 
+  test("a scene that was planned before its split has its planned time again, and no piece's beside it", () => {
+    const it = bench();
+    const [first] = it.strips as [string];
+    it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId), it.boardId));
+    const planned = stripById(it.state, first)?.["shoot-duration"];
+    expect(planned).toBeGreaterThan(0);
+    it.run((state) => splitStripOps(state, first));
+    const second = boardStrips(it.state, it.boardId).find((each) => each["split-from"] === first)!.id;
+    it.type(second, ":shoot-duration", "0:45");
+    it.run((state) => deleteSplitOps(state, second));
+    expect(stripById(it.state, first)?.["shoot-duration"]).toBe(planned);
+  });
+
   test("the time of a way holds for each time that the company goes it", () => {
     const it = bench();
     const [a, b, c] = it.strips as [string, string, string];

@@ -24,7 +24,7 @@ import {
   stripById,
 } from "../document";
 import type { Banner, Day, Sheet, Strip } from "../types";
-import { withEstimate } from "../values";
+import { complexityWithPages, estimatedMinutes, withEstimate } from "../values";
 import { appendOps, insertOps, moveOps, type Ops, removeOps, setFieldsOps } from "./basics";
 
 type Ids = readonly ParagraphId[];
@@ -190,12 +190,14 @@ export function splitStripOps(state: HoldsDocument, stripId: ParagraphId): Ops {
 function joinedPiece(state: HoldsDocument, { "split-from": parentId, ...piece }: Strip): Ops {
   const parent = stripById(state, parentId);
   if (!parent) return [];
-  const shot = [boardSettings(state, parent["board-id"]), sheetById(state, parent["sheet-id"])] as const;
+  const [settings, sheet] = [boardSettings(state, parent["board-id"]), sheetById(state, parent["sheet-id"])];
   const sum = (name: "page-lines" | "shoot-duration") =>
     parent[name] && piece[name] ? { [name]: parent[name] + piece[name] } : {};
-  const joined = withEstimate(parent, shot, shot, sum("page-lines"));
+  const joined = withEstimate(parent, [settings, sheet], [settings, sheet], sum("page-lines"));
   const isEstimated = joined["shoot-duration"] !== parent["shoot-duration"];
-  return setFieldsOps(parent, isEstimated ? joined : { ...joined, ...sum("shoot-duration") });
+  // Planned before the split, it still has the time of the whole scene. Its sheet may have that of a piece.
+  const isWhole = parent["shoot-duration"] === estimatedMinutes(settings, complexityWithPages(sheet, joined));
+  return setFieldsOps(parent, isEstimated || isWhole ? joined : { ...joined, ...sum("shoot-duration") });
 }
 
 /** The pieces that were split from this one then hang from its parent. */
