@@ -95,14 +95,15 @@ function spaceOps({ id, content }: Paragraph, next: Paragraph): Operations {
   return gap ? [[":change-content", { "paragraph-id": id, change }]] : [];
 }
 
-/** Joins again what locking has cut, as long as the parts follow each other. */
-function joinCutOps(state: HoldsDocument): Operations {
+/** Joins again what locking has cut, or some of it, as long as the parts follow each other. */
+export function joinCutOps(state: HoldsDocument, isJoined = (_: Paragraph): boolean => true): Operations {
   let current = state;
   return partsOfParagraphs(orderParagraphs(state)).flatMap((parts) =>
     parts
       .slice(1)
       .toReversed()
       .flatMap((part, index) => {
+        if (!isJoined(part)) return [];
         const above = parts[parts.length - index - 2]!;
         const second = paragraphById(current, part.id)!;
         const spacing = spaceOps(above, second);

@@ -1,9 +1,12 @@
-import { dictById, newId } from "@model/data";
+import { dictById, keys, newId } from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
+import { withLaterCuts } from "@model/diff/later-cuts";
+import { resetToDocumentOps } from "@model/diff/reset";
 import { revertParagraphs } from "@model/diff/revert";
 import { pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import { makeScript } from "@model/document/fixtures/make-script";
 import { newParagraph } from "@model/document/new-paragraph";
+import { withoutPageCuts } from "@model/document/page-cuts";
 import {
   childOrder,
   type Document,
@@ -462,6 +465,8 @@ function locked<State extends Held>(state: State): State {
   return after(state, locking.operations);
 }
 
+const unlocked = <State extends Held>(state: State): State => after(state, unlockPagesOps(state));
+
 function pageLabels(state: Held) {
   const analysis = printAnalysis(state);
   return [...new Set(pageBreaks(analysis))]
@@ -539,6 +544,60 @@ test("locking marks no line as changed since an earlier version, and what is wri
   const { document } = after(state, [typed(overleaf.id)]);
   const reverted = revertParagraphs(loose.document, document, orderIds(state), [overleaf.id]);
   expect(orderParagraphs(reverted)).toEqual(orderParagraphs(state));
+});
+
+test.each<readonly [string, (loose: Held) => readonly [base: Held, current: Held]]>([
+  ["locked", (loose) => [loose, locked(loose)]],
+  ["unlocked", (loose) => [locked(loose), unlocked(locked(loose))]],
+  [
+    "unlocked and locked again",
+    (loose) => {
+      const base = locked(loose);
+      return [base, locked(unlocked(base))];
+    },
+  ],
+])("pages that were %s since mark nothing, and keep their text when that is taken back", (_, versions) => {
+  const [{ document: base }, current] = versions(makeScript({ pages: 30 }));
+  const comparedTo = ({ document }: Held) => {
+    const compared = compareDocuments(base, document, null);
+    if (compared === ":error") throw new Error("The versions could not be compared.");
+    return compared;
+  };
+  expect([...keys(comparedTo(current).info.touched)]).toEqual([]);
+
+  const looks = (state: Held) => ({
+    pages: pageLabels(state),
+    texts: orderParagraphs(state).map(({ content }) => content?.t),
+  });
+  const reset = (state: Held) =>
+    after(state, resetToDocumentOps(state.document, withLaterCuts(base, state.document)));
+  expect(looks(reset(current))).toEqual(looks(current));
+  // A text from before the first lock has no pages.
+  if (!base.production?.["page-lock-level"]) return;
+  const passage = orderParagraphs(current).slice(30, 200);
+  const cut = after(current, [[":remove-paragraphs-after", { path: mainOrder, paragraphs: passage }]]);
+  const shown = orderIds(comparedTo(cut));
+  expect(looks(reset(cut))).toEqual(looks(current));
+  expect(looks(revertParagraphs(base, cut.document, shown, shown))).toEqual(looks(current));
+});
+
+test.each([
+  ["locked", (state: Held) => state],
+  ["unlocked", (state: Held) => unlocked(state)],
+])("a scene that was omitted on locked pages comes back without a word twice, on %s ones", (_, since) => {
+  const state = locked(makeScript({ pages: 30 }));
+  const lines = orderParagraphs(state);
+  const cut = lines.findIndex((each) => each["lock-split-from"]);
+  const scene = lines.slice(0, cut).findLast(({ kind }) => kind === ":scene")!;
+  const { operations, placeholder } = omitScene(state, scene.id, mainOrder, new Date(0))!;
+  const { document } = since(after(state, operations));
+  const compared = compareDocuments(state.document, document, null);
+  if (compared === ":error") throw new Error("The versions could not be compared.");
+  const textsOf = (held: Held) => withoutPageCuts(orderParagraphs(held)).map(({ content }) => content?.t);
+  for (const ids of [[placeholder.id], orderIds(compared)])
+    expect(textsOf(revertParagraphs(state.document, document, orderIds(compared), ids))).toEqual(
+      textsOf(state),
+    );
 });
 
 test("what locking cuts stays on its page, though nothing of its kind may end one", () => {

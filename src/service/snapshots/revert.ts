@@ -1,3 +1,4 @@
+import { withLaterCuts } from "@model/diff/later-cuts";
 import { resetInSteps, resetToDocumentOps } from "@model/diff/reset";
 import { addsProblems } from "@model/diff/revert";
 import { opsParagraphIds } from "@model/operations/applying/document-operations";
@@ -82,13 +83,13 @@ serveAction(":revert-mode/reset", async (request, params, { draft, script }) => 
   if (!wanted) throw refused("This draft can't be reset.");
   try {
     const { document } = documents.head(draft.id);
-    const first = await editAhead(request, draft.id, resetInSteps(document, wanted));
+    const first = await editAhead(request, draft.id, resetInSteps(document, withLaterCuts(wanted, document)));
     // Others had their turn meanwhile.
     const now = draftFor(store, account.id, draft.id, "author").draft;
     if (now["merged-at"]) throw refused("This draft can't be reset.");
     store.transaction(() => {
       const head = documents.head(draft.id).document;
-      const ops = head === document ? first : resetToDocumentOps(head, wanted);
+      const ops = head === document ? first : resetToDocumentOps(head, withLaterCuts(wanted, head));
       const kept = takeSnapshot(request, draft, { accountId: account.id, description });
       tellWriters(request, draft.id, {
         accountId: account.id,

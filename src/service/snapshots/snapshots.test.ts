@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path, size, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
+import { type Document, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
+import { lockPages } from "@model/production/page-locks";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { testModel } from "@service/ai/test-model";
 import { openStore } from "@service/storage/store";
@@ -114,6 +115,24 @@ test("a reset keeps the text that it replaces as a snapshot", async () => {
   );
   const document = field(data, "document") as Document;
   expect(lookup(document.paragraphs, second)?.content?.t).toBe("Rainbow");
+});
+
+test("a reset to a text from before the pages were locked leaves each part on its page", async () => {
+  const { of, topic, first, head, snapshot } = await sharedDraft();
+  const edit = async (ops: readonly DocumentOperation[]) => {
+    const envelope = { topic, "envelope-id": randomUUID(), "base-id": (await head())["change-id"] };
+    ada.send(":editor/opss", { ...envelope, opss: [ops] });
+    await ada.next(":backend/ack");
+  };
+  const long = newParagraph(":action", { content: { t: "Rain on the pier. ".repeat(220) } });
+  await edit([[":insert-paragraphs-after", { paragraphs: [long], "after-paragraph-id": first }]]);
+  const { id } = await snapshot("Loose");
+  const locking = lockPages(await head());
+  await edit(locking.status === ":locked" ? locking.operations : []);
+  const { document } = await head();
+  expect(orderParagraphs({ document }).filter((each) => each["lock-split-from"])).toHaveLength(1);
+  await ada.mutate(":revert-mode/reset", { ...of, "snapshot-id": id });
+  expect((await head()).document).toEqual(document);
 });
 
 test.each<readonly [string, (paragraph: Paragraph) => DocumentOperation]>([

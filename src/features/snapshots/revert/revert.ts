@@ -15,6 +15,7 @@ import { menuFlags } from "@client/editing/format-events";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
 import { forgetSteps } from "@features/drafts/kept-steps";
 import { lookup } from "@model/data";
+import { withLaterCuts } from "@model/diff/later-cuts";
 import { resetToDocumentOps } from "@model/diff/reset";
 import { addsProblems, revertParagraphs } from "@model/diff/revert";
 import { type Document, orderIds } from "@model/document/paragraph";
@@ -192,7 +193,7 @@ handle(":revert-mode/refused", ({ state, text }) => compareAnew(state, ":warn", 
 /** Nothing when the reset would fail or damage the document. */
 function trialReset(current: Document, target: Document): readonly DocumentOperation[] | undefined {
   try {
-    const ops = resetToDocumentOps(current, target);
+    const ops = resetToDocumentOps(current, withLaterCuts(target, current));
     return addsProblems(current, applyDocumentOperations({ document: current }, ops).document)
       ? undefined
       : ops;
