@@ -14,11 +14,12 @@ import type { DocumentOperation } from "@model/operations/types";
 import { type Breakdown, elementFinder } from "./breakdown";
 import { changeFields } from "./set-fields";
 import {
-  documentTaggings,
+  findTaggingByTitle,
   scriptNames,
   type TaggedRange,
   taggedRanges,
   taggingById,
+  taggingsOfTag,
   taggingTitle,
   titleKey,
 } from "./taggings";
@@ -104,9 +105,16 @@ export const createTaggingOps = (id: ParagraphId, tagId: TagId, words: Words): O
   markOp(words, id),
 ];
 
-/** One that has left the category keeps its name for headings and cues, not for what a writer puts there now. */
-export const elementIn = (state: HoldsDocument, tagId: TagId, name: string): Tagging | undefined =>
-  elementFinder(documentTaggings(state).filter((tagging) => tagging["tag-id"] === tagId))(tagId, name);
+/** What the category has under this title now; new ones are put in front, and the oldest counts. */
+export const elementTitled = (state: HoldsDocument, tagId: TagId, title: string): Tagging | undefined =>
+  findTaggingByTitle(taggingsOfTag(state, tagId).toReversed(), title);
+
+/**
+ * Whose words these are, also by a former name. One that has left the category keeps its name for headings and cues, not
+ * for what a writer puts there now.
+ */
+const elementNamed = (state: HoldsDocument, tagId: TagId, name: string): Tagging | undefined =>
+  elementTitled(state, tagId, name) ?? elementFinder(taggingsOfTag(state, tagId))(tagId, name);
 
 /** Gives the words to the element of that category that has their name, or else to a new one. */
 export function tagWordsOps(
@@ -115,7 +123,7 @@ export function tagWordsOps(
   tagId: TagId,
   words: Words,
 ): Operations {
-  const known = elementIn(state, tagId, titleOf(words));
+  const known = elementNamed(state, tagId, titleOf(words));
   if (!known) return createTaggingOps(newId, tagId, words);
   const marks = markEntries([...rangesOf(state, known.id), words], known);
   return [...changeFields(known, { marks }), markOp(words, known.id)];

@@ -11,7 +11,7 @@ import { changeFields } from "@model/production/set-fields";
 import {
   acceptProposalOp,
   addToSceneOps,
-  elementIn,
+  elementTitled,
   insertAutoTaggingsOps,
   insertTaggingOp,
   newTagging,
@@ -84,7 +84,7 @@ handle(":breakdown-mode/open-create-tagging-modal", (_, info) => ({
 
 handle(":breakdown-mode/create-tagging-for-scene", ({ state, newId }, { title, "tag-id": tagId }) => {
   const sceneId = focusSceneId(state);
-  const known = elementIn(state, tagId, title);
+  const known = elementTitled(state, tagId, title);
   const adding = (id: ParagraphId) =>
     known
       ? addToSceneOps(known, id)

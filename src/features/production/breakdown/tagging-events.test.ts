@@ -3,9 +3,9 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
 import "@client/ui/overlays/prompt";
-import { dictById } from "@model/data";
+import { dictById, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { orderParagraphs } from "@model/document/paragraph";
+import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import {
   changeCategoryOps,
@@ -13,7 +13,7 @@ import {
   mergeTaggingsOps,
   tagWordsOps,
 } from "@model/production/tagging-ops";
-import { documentTaggings, taggedRanges } from "@model/production/taggings";
+import { documentTaggings, taggedRanges, taggingTitle } from "@model/production/taggings";
 import { expect, test } from "vitest";
 import "./scene-events";
 import "./tagging-events";
@@ -88,6 +88,42 @@ test("only an element that is in the category now is a namesake, and one that st
   system.dispatch(event(":breakdown-mode/set-tag-id", { "tagging-ids": ["parted"], "tag-id": "Cast" }));
   const found = documentTaggings(system.state).map((each) => [each.id, each["tag-id"]]);
   expect(Object.fromEntries(found)).toEqual({ role: "Extras", silent: "Cast", parted: "Cast" });
+});
+
+test("a new element isn't taken for one that was called so once, and gets its own words", () => {
+  const script = [":scene", ":action"].map((kind) =>
+    newParagraph(kind as Keyword, { content: { t: "The knife, a knife." } }),
+  );
+  const [scene, line] = script as [Paragraph, Paragraph];
+  const document = { paragraphs: dictById(script), "paragraph-order": script.map(({ id }) => id) };
+  const words = { "paragraph-id": line.id, field: ":content", length: 5, text: "knife" } as const;
+  const rename = [":change-content", { "paragraph-id": "bread", change: [{ p: 0, i: "Bread " }] }] as const;
+  const renamed = applyDocumentOperations({ document }, [
+    ...createTaggingOps("bread", "Props", { ...words, offset: 4 }),
+    rename,
+  ]);
+  const tagged = (state: HoldsDocument) =>
+    orderParagraphs(
+      applyDocumentOperations(state, tagWordsOps(state, "new", "Props", { ...words, offset: 13 })),
+    )
+      .flatMap(taggedRanges)
+      .map((range) => range["tagging-id"]);
+  expect(tagged(renamed)).toEqual(["bread", "bread"]);
+
+  const edit = { "nav-outline": { "focus-scene-id": scene.id } };
+  const system = testSystem({ state: { ...renamed, edit } as State });
+  system.dispatch(event(":breakdown-mode/create-tagging-for-scene", { title: "knife", "tag-id": "Props" }));
+  const [knife] = documentTaggings(system.state);
+  expect(documentTaggings(system.state).map(taggingTitle)).toEqual(["knife", "Bread knife"]);
+  expect(tagged(system.state)).toEqual(["bread", knife!.id]);
+
+  const moved = applyDocumentOperations(
+    renamed,
+    createTaggingOps("weapon", "Weapons", { ...words, offset: 13 }),
+  );
+  const other = testSystem({ state: moved as State });
+  other.dispatch(event(":breakdown-mode/set-tag-id", { "tagging-ids": ["weapon"], "tag-id": "Props" }));
+  expect(documentTaggings(other.state).map((each) => each["tag-id"])).toEqual(["Props", "Props"]);
 });
 
 test("a synopsis that two write at once keeps the words of both", () => {

@@ -6,7 +6,7 @@ import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
   changeCategoryOps,
-  elementIn,
+  elementTitled,
   mergeTaggingsOps,
   type Reach,
   removeTaggingOps,
@@ -49,7 +49,7 @@ handle(":breakdown-mode/set-tag-id", ({ state }, { "tagging-ids": ids, "tag-id":
     .filter((tagging) => tagging["tag-id"] !== tagId);
   // A category has one element of a name, so whoever comes to their namesake becomes one with it.
   const joined = taggings.flatMap((tagging) => {
-    const known = elementIn(state, tagId, taggingTitle(tagging));
+    const known = elementTitled(state, tagId, taggingTitle(tagging));
     return known ? [{ "from-ids": [tagging.id], "to-id": known.id }] : [];
   });
   const moved = taggings.filter(({ id }) => !joined.some(({ "from-ids": [from] }) => from === id));
