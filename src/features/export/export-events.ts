@@ -242,12 +242,14 @@ function localPdfRequest({ state, now }: HandlerContext, params: ExportRequest):
   const snapshotId = shownSnapshotId(state, topic);
   const baseId = params["tracking-base-id"] ?? (snapshotId ? undefined : edit?.draft?.["tracking-base-id"]);
   const facts = printFacts(state, topic, params, now);
+  // White pages are the text that revisions begin from, and so have no changes.
+  const isWhite = topic[0] === ":revisions" && facts["revision-name"].color === "white";
   return {
     "export-params": params,
     draft: facts.draft,
     "export-context": {
       "doc-info": { document: snapshotId ? document : plainDocument(document) },
-      base: snapshotDocument(state, baseId) ?? null,
+      base: (!isWhite && snapshotDocument(state, baseId)) || null,
       "diff-info": snapshotId ? null : (lookup(state["diff-infos"], exportedDraftId(topic))?.info ?? null),
       script: facts.script,
       "revision-name": facts["revision-name"],
