@@ -2,7 +2,11 @@
 // A story has the same paragraphs whichever way it comes in, and what can't stand there is noted.
 import { htmlToParagraphs } from "@client/clipboard/html-reader";
 import { paragraphsToHtml } from "@client/clipboard/html-writer";
-import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import "@client/clipboard/paste";
+import { event } from "@client/core/loop/events";
+import { testSystem } from "@client/core/test-system";
+import "@client/editing/paragraphs/operation-events";
+import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { deskExportText, plainTextFile } from "@model/files/draft-text";
 import type { ReadFile } from "@model/files/import/read-file";
 import { documentToMarkdown } from "@model/files/markdown-writer";
@@ -65,8 +69,18 @@ const fromWord = (html: string) => html.replaceAll("<p>", "<p class=MsoNormal>")
 const fromDocs = (html: string) =>
   `<b style="font-weight:normal" id="docs-internal-guid-1">${html.replaceAll("<p>", '<p dir="ltr">')}</b>`;
 
-type Way = "a.docx" | "a.md" | "a.txt" | "Word" | "Google Docs" | "a web page";
+type Way = "a.docx" | "a.md" | "a.txt" | "Word" | "Google Docs" | "a web page" | "plain text";
 type Given = string | Uint8Array | Promise<Uint8Array>;
+
+/** Over an empty line. */
+function pasted(text: string): readonly Paragraph[] {
+  const empty = line(":general", "");
+  const { system, dispatch } = testSystem({
+    state: { document: documentOf([empty]), topic: [":drafts", "a"], "env-info": { app: "plumetta" } },
+  });
+  dispatch(event(":paste", { text, "paragraph-id": empty.id, "order-path": mainOrder, "recalled?": true }));
+  return orderParagraphs(system[":app-state"].value);
+}
 
 async function arrived(way: Way, given: Given): Promise<ReadFile> {
   if (way.startsWith("a.")) {
@@ -76,6 +90,7 @@ async function arrived(way: Way, given: Given): Promise<ReadFile> {
     // Without a title of its own a document is called like its file.
     return { ...file, paragraphs: first?.content?.t === "a" ? others : [first!, ...others] };
   }
+  if (way === "plain text") return { paragraphs: pasted(String(given)) };
   const html = String(given);
   return {
     paragraphs: htmlToParagraphs(
@@ -112,6 +127,18 @@ const withNote = {
   notes: [note.id],
 };
 
+const signs = "One.\n\n#\n\nTwo.\n\n*    *    *\n\nThree.";
+
+const wrapped = `Forty clocks tick in the harbour house, and none of them
+agrees with any other.
+Nobody has wound them since it was closed, as is told on
+https://example.org/the/clocks/of/the/harbour/house/and/who/wound/them.html
+and elsewhere.
+The keeper says that the tide does it, and not any other.
+***
+On Sundays all of them strike at once, and then the gulls
+leave the roof.`;
+
 /** A way is missing where it has no means to say the thing. */
 const things: readonly (readonly [string, readonly string[], Partial<Record<Way, Given>>, noted?: string])[] =
   [
@@ -121,6 +148,7 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       {
         "a.docx": docx(["One.", "Two.", "", "Three.", "Four."].map((text) => paragraph(run(text)))),
         "a.txt": "One.\nTwo.\n\nThree.\nFour.",
+        "plain text": "One.\nTwo.\n\nThree.\nFour.",
         Word: "<p>One.</p><p>Two.</p><p><o:p>&nbsp;</o:p></p><p>Three.</p><p>Four.</p>",
         "Google Docs": "<p>One.</p><p>Two.</p><br><p>Three.</p><p>Four.</p>",
         "a web page": "<p>One.</p><p>Two.</p><p>&nbsp;</p><p>Three.</p><p>Four.</p>",
@@ -137,10 +165,33 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
         ]),
         "a.md": "One.\n\n---\n\nTwo.",
         "a.txt": "One.\n\n* * *\n\nTwo.",
+        "plain text": "One.\n\n* * *\n\nTwo.",
         Word: '<p>One.</p><div align=center><hr size=2 width="100%"></div><p>Two.</p>',
         "Google Docs": "<p>One.</p><hr><p>Two.</p>",
         "a web page": "<p>One.</p><hr><p>Two.</p>",
       },
+    ],
+    [
+      "a sign between scenes",
+      [
+        "general: One.",
+        "general center: #",
+        "general: Two.",
+        "general center: *    *    *",
+        "general: Three.",
+      ],
+      { "a.txt": signs, "plain text": signs },
+    ],
+    [
+      "a text that was broken at a margin, but for a long address and a sign below a full line,",
+      [
+        "general: Forty clocks tick in the harbour house, and none of them agrees with any other.",
+        "general: Nobody has wound them since it was closed, as is told on https://example.org/the/clocks/of/the/harbour/house/and/who/wound/them.html and elsewhere.",
+        "general: The keeper says that the tide does it, and not any other.",
+        "general center: ***",
+        "general: On Sundays all of them strike at once, and then the gulls leave the roof.",
+      ],
+      { "a.txt": wrapped, "plain text": wrapped },
     ],
     [
       "a raised number and an emoji",
@@ -149,6 +200,7 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
         "a.docx": docx([paragraph(run("It cost 10"), run("6", { superScript: true }), run(" crowns 😀."))]),
         "a.md": "It cost 10<sup>6</sup> crowns 😀.",
         "a.txt": "It cost 10⁶ crowns 😀.",
+        "plain text": "It cost 10⁶ crowns 😀.",
         Word: "<p>It cost 10<sup>6</sup> crowns <span style='font-family:Emoji'>&#128512;</span>.</p>",
         "Google Docs": '<p>It cost 10<span style="vertical-align:super">6</span><span> crowns 😀.</span></p>',
         "a web page": '<p>It cost 10<sup>6</sup> crowns <img src="https://a.b/c.svg" alt="😀">.</p>',
@@ -318,6 +370,7 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
         "a.docx": bookOf(documentOf(story), {}, async () => undefined).then(wordFile),
         "a.md": documentToMarkdown({ document: documentOf(story) }, story),
         "a.txt": plainTextFile({ document: documentOf(story) }, story),
+        "plain text": plainTextFile({ document: documentOf(story) }, story),
         "a web page": paragraphsToHtml(story, {
           imageFolder: "",
           citationStyle: undefined,

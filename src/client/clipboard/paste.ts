@@ -28,9 +28,7 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
-import { withLooseNumbers } from "@model/files/import/plain-text";
-import { withSpokenDashes } from "@model/files/import/spoken-dashes";
-import { withoutWrapping } from "@model/files/import/wrapped-lines";
+import { plainParagraphs } from "@model/files/import/plain-text";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 import { footnotesIn } from "@model/notes/footnotes";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
@@ -135,11 +133,8 @@ function foreignParagraphs(
   const fromHtml = html && plain === ":general" ? htmlToParagraphs(html, withFootnotes) : [];
   const typed = text.replace(/^\s*\n/, "");
   // A script is written in lines.
-  const lines =
-    plain === ":general"
-      ? withLooseNumbers(withSpokenDashes(withoutWrapping(typed.split(/\r?\n/)))).join("\n")
-      : typed;
-  const read = fromHtml.length > 0 ? fromHtml : markdownToParagraphs(lines, plain);
+  const fromText = () => (plain === ":general" ? plainParagraphs(typed) : markdownToParagraphs(typed, plain));
+  const read = fromHtml.length > 0 ? fromHtml : fromText();
   return withFootnotes ? markdownFootnotes(read) : read;
 }
 

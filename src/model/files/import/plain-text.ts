@@ -6,7 +6,7 @@ import { withSpokenDashes } from "./spoken-dashes";
 import { SIGNS_OF_ITEM, withoutWrapping } from "./wrapped-lines";
 
 /** A number that doesn't count on is a part of the text. */
-export function withLooseNumbers(lines: readonly string[]): readonly string[] {
+function withLooseNumbers(lines: readonly string[]): readonly string[] {
   /** The last one of each list that goes on: a list may stand in another's item. */
   const last: number[] = [];
   return lines.map((line) => {
@@ -21,14 +21,18 @@ export function withLooseNumbers(lines: readonly string[]): readonly string[] {
   });
 }
 
-export function readPlainText(text: string): ReadFile {
-  const typed = text.split("\n");
-  // Alone it is no heading.
-  const lines = withoutWrapping(typed).map((line) => line.replace(/^\s*#\s*$/, "\\#"));
+/** Also of what is pasted. */
+export function plainParagraphs(text: string): readonly ReadParagraph[] {
+  // Between scenes such signs are no heading, no item of a list and no marks.
+  const lines = withoutWrapping(text.split(/\r?\n/)).map((line) =>
+    partsScenes(line.trim()) ? `\\${line.trim()}` : line,
+  );
   const blocks = withLooseNumbers(withSpokenDashes(lines))
     .join("\n")
+    // Begins a page with the next line.
+    .replace(/^(===\n)\s*\n/gm, "$1")
     .split(/\n(?:[^\S\n]*\n)+/);
-  const paragraphs = blocks.flatMap((block) =>
+  return blocks.flatMap((block) =>
     markdownToParagraphs(block, ":general").map((each, index): ReadParagraph => {
       if (each.kind !== ":general") return each;
       if (partsScenes(each.content?.t ?? "")) return { ...each, format: { align: ":center" } };
@@ -36,6 +40,12 @@ export function readPlainText(text: string): ReadFile {
       return index > 0 && blocks.length > 1 ? { ...each, format: { ...each.format, top: 0 } } : each;
     }),
   );
-  if (paragraphs[0]?.kind === ":heading-1") paragraphs[0] = { ...paragraphs[0], kind: ":title" };
+}
+
+export function readPlainText(text: string): ReadFile {
+  const paragraphs = plainParagraphs(text).map(
+    (each, index): ReadParagraph =>
+      index === 0 && each.kind === ":heading-1" ? { ...each, kind: ":title" } : each,
+  );
   return { paragraphs };
 }

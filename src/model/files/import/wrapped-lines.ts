@@ -1,5 +1,6 @@
 // Text whose lines were broken at a margin, as PDF viewers copy it and old programs save it.
 import { firstWord, indentOf, withNextLine, wordsInLines } from "./joined-lines";
+import { partsScenes } from "./read-file";
 
 /** A list's item, a quotation or a heading. */
 export const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
@@ -15,7 +16,9 @@ const LEAST_WIDTH = 55;
  */
 export function withoutWrapping(lines: readonly string[]): readonly string[] {
   const typed = lines.map((line) => line.trimEnd());
-  const width = typed.reduce((most, line) => Math.max(most, line.length), 0);
+  const lengths = typed.flatMap((line) => line.length || []).sort((a, b) => a - b);
+  // A web address or a footnote in smaller type may go beyond the margin.
+  const width = lengths[Math.ceil(0.8 * lengths.length) - 1] ?? 0;
   const pairs = typed.flatMap((line, index) => {
     const above = typed[index - 1];
     return above && line ? [[above, line] as const] : [];
@@ -40,7 +43,8 @@ export function withoutWrapping(lines: readonly string[]): readonly string[] {
       (!DASH.test(line) ||
         ENDS.test(above ?? "") ||
         [whole.at(-1)?.[0], typed[index + 1]].some((near = "") => SIGNS_OF_ITEM.test(near)));
-    const goesOn = above && line && !hadRoom && indentOf(line) <= indentOf(above) && !isItem;
+    const isOwn = isItem || partsScenes(line.trim());
+    const goesOn = above && line && !hadRoom && indentOf(line) <= indentOf(above) && !isOwn;
     if (!goesOn) {
       whole.push([line]);
       continue;
