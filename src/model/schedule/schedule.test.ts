@@ -57,6 +57,7 @@ import {
   deleteResourceOps,
   linkNewResourcesOps,
   linkResourcesOps,
+  linkToAllSheetsOps,
   mainSetOps,
   movingTimeOps,
   newResource,
@@ -100,7 +101,7 @@ import {
   testTags,
 } from "./test-schedule";
 import { simulateSchedule, simulateUpdate } from "./test-simulation";
-import type { Sheet, Strip } from "./types";
+import type { Resource, Sheet, Strip } from "./types";
 import { parseClock, parseDuration, parsePageCount, typedShootDuration } from "./values";
 import { viewInForce } from "./views/views";
 
@@ -778,6 +779,21 @@ describe("publishing", () => {
     const latest = scriptVersions(it.state, "pilot").at(-1)!;
     expect(lookup(found[0]!.snapshots, latest.id)?.["scene-ids"].size).toBe(2);
     expect(scheduleResources(it.state).filter((each) => plainLabel(each) === "John").length).toBeLessThan(2);
+  });
+
+  test("whoever is linked to all scenes of the scripts comes to new ones, and others don't", () => {
+    const it = bench();
+    const [crew, guest] = ["Gaffer", "Guest"].map((name) => newResource([], extra, name)) as [
+      Resource,
+      Resource,
+    ];
+    it.run(() => appendOps(it.state, schedulePath(":resources"), [crew, guest]));
+    it.run((state) => linkToAllSheetsOps(state, crew.id));
+    it.run((state) => linkResourcesOps(state, stripById(state, it.strips[0]!)!["sheet-id"]!, [guest.id]));
+    it.run((state) => manualStripOps(state, it.boardId, undefined)?.ops);
+    it.become(published(it.state, taggedScript([["INT. BAR - DAY", "ANN"]]), {}, "second"));
+    const [sheetId] = scriptVersions(it.state, "second").at(-1)!.sheets!;
+    expect(needsOf(it.state, sheetId).resources.map(plainLabel).sort()).toEqual(["Ann", "Bar", "Gaffer"]);
   });
 
   test("another episode finds a resource in the category that a scheduler gave it", () => {

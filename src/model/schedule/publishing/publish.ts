@@ -1,4 +1,4 @@
-import { dict, newId, put } from "@model/data";
+import { dict, entries, newId, put, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -7,6 +7,7 @@ import { taggingsByScene } from "@model/production/breakdown";
 import { sheetShots } from "@model/production/shots";
 import type { ProductionTag } from "@model/production/types";
 import {
+  entryById,
   idsOf,
   itemsOf,
   latestScriptEntries,
@@ -91,6 +92,20 @@ function carriedFrom(previous: Sheet): Partial<Sheet> {
   };
 }
 
+/** Who is linked to every scene that there is, such as the crew, comes to the new ones, too. */
+function commonLinks(state: HoldsDocument): Partial<Sheet> {
+  const latest = Array.from(entries(latestScriptEntries(state)), ([, id]) => entryById(state, id));
+  const [first, ...others] = itemsOf(
+    state,
+    latest.flatMap((entry) => entry?.sheets ?? []),
+    sheetById,
+  );
+  const linked = Array.from(first?.["linked-resource-ids"] ?? []).filter((id) =>
+    others.every((sheet) => sheet["linked-resource-ids"]?.has(id)),
+  );
+  return linked.length > 0 ? { "linked-resource-ids": setOf(linked) } : {};
+}
+
 /** The entry with its sheets, resources and shots; nothing for a script without scenes. */
 function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: Publication): Ops | undefined {
   const breakdown = taggingsByScene(tags, { document: script });
@@ -112,6 +127,7 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
     return { ...scene, previous, "new-id": id, "sheet-id": previous?.id ?? id };
   });
   const shotOps = publishShots(state, made, [...lastSheets.values()], resources.resourceIds);
+  const common = commonLinks(state);
   const withShots = applyDocumentOperations(state, shotOps);
   const sheets = made.map(
     ({ fields, previous, ...scene }): Sheet => ({
@@ -123,7 +139,7 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
       "snapshot-id": snapshotId,
       "episode-number": episode,
       "script-day": fields["published-script-day"],
-      ...(previous && carriedFrom(previous)),
+      ...(previous ? carriedFrom(previous) : common),
       "shot-list": idsOf(sheetShots(withShots, scene["sheet-id"])),
     }),
   );
