@@ -283,10 +283,18 @@ test("two writers who each add the first shot both keep it, and shots outlive th
     [":scene", 0],
     [":scene", 2],
   ]);
-  expect(counts(after(both, omitScene(both, scene.id, mainOrder, new Date(0))!.operations))).toEqual([
+  const gone = exactOperations(both, [
+    [":remove-paragraphs-after", { path: mainOrder, paragraphs: [scene] }],
+  ]);
+  expect(counts(after(both, gone))).toEqual([
     [":scene", 0],
     [":no-scene", 2],
   ]);
+  const { operations, placeholder } = omitScene(both, scene.id, mainOrder, new Date(0))!;
+  const omitted = after(both, operations);
+  expect(counts(omitted)).toEqual([[":scene", 0]]);
+  const back = unOmitScene(omitted, placeholder["placeholder-for-stash"]!)!.operations;
+  expect(counts(after(omitted, back))).toEqual(counts(both));
 });
 
 test.each<readonly [string, (state: Held, ids: readonly string[]) => readonly DocumentOperation[]]>([

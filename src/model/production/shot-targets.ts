@@ -62,7 +62,7 @@ function targetOf(
 
 const headingOf = (number: string, text: string): string => `${number} - ${text || "UNTITLED"}`;
 
-/** Shots whose scene is gone come last, under the given heading. */
+/** Shots whose scene is gone come last, under the given heading. Those of an omitted scene come back with it. */
 export function sceneTargets(
   state: HoldsDocument,
   breakdown: Breakdown,
@@ -86,8 +86,9 @@ export function sceneTargets(
       shots.get(scene.id) ?? [],
     );
   });
-  const homeless = shots.get(undefined);
-  return homeless
+  const omitted = new Set(orderParagraphs(state).map((each) => each["omitted-scene-id"]));
+  const homeless = (shots.get(undefined) ?? []).filter((shot) => !omitted.has(shot["scene-id"] ?? ""));
+  return homeless.length > 0
     ? [...targets, targetOf(state, { id: "no-scene", kind: ":no-scene", heading: noScene }, "–", homeless)]
     : targets;
 }
