@@ -10,7 +10,7 @@ import {
   paletteEntries,
   sketchOf,
 } from "@model/call-sheets/palette";
-import { type NodeType, nodeById } from "@model/call-sheets/tree";
+import { type NodeType, nodeById, typedText } from "@model/call-sheets/tree";
 import { newId } from "@model/data";
 import type { KeyboardEvent } from "react";
 import { Tabs } from "../Tabs";
@@ -49,7 +49,10 @@ function Tile({ entry }: { readonly entry: PaletteEntry }) {
     if (!isTyped || selected?.type !== entry["widget-name"]) return;
     const field = elementOf(document, selected.id)?.querySelector("textarea");
     field?.focus();
-    if (field?.value === field?.placeholder) field?.select();
+    // Words of its own stand there in English, whatever the language.
+    const { custom } = sketchOf(entry, newId).props ?? {};
+    const brought = [field?.placeholder, typedText(custom, "text"), typedText(custom, "title")];
+    if (brought.includes(field?.value)) field?.select();
   };
   const icon = icons[entry["widget-name"]] ?? (entry["text-format?"] ? ":designer/letter" : ":designer/note");
   return (
