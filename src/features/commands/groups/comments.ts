@@ -4,7 +4,8 @@ import { type CommandEntry, keys } from "../command-entry";
 export const commentEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+m"),
-    "required-contexts": [":may-comment"],
+    // A schedule lists only the comments on its rows.
+    "required-contexts": [":may-comment", ":text"],
     event: event(":comments/start-thread", { "idea?": true }),
     descs: ["New global comment", "New Idea"],
     "shortcut-id": ":comments/global",
