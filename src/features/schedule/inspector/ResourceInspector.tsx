@@ -240,13 +240,14 @@ function MovingTimes({ resource }: OfResource) {
 function StripLine({ strip }: { readonly strip: Strip }) {
   const { dispatch } = useApp();
   const { values } = useScene(strip);
+  const number = useQuery(":schedule/number-in-series", values["strip-number"], values["episode-number"]);
   return (
     <button
       type="button"
       className="resource-strip"
       onClick={() => dispatch(event(":schedule/select-row", { "row-id": strip.id }))}
     >
-      <b className="semibold">{values["strip-number"]}</b>
+      <b className="semibold">{number}</b>
       <span>{values.ie}</span>
       <span className="truncate">{values.set}</span>
       <span className="truncate">{values.time}</span>
@@ -261,7 +262,8 @@ function ResourceStripRow({ id }: { readonly id: ParagraphId }) {
 
 function Strips({ resource }: OfResource) {
   const { text } = useApp();
-  const ids = lookup(useQuery(":schedule/resource-usage"), resource.id)?.ids ?? [];
+  const boardId = useQuery(":schedule/board-id") ?? "";
+  const ids = useQuery(":schedule/resource-use", boardId, resource.id)?.["strip-ids"] ?? [];
   return (
     <Fold
       title={text("schedule/strips-count", "Strips (%1)", [ids.length])}
