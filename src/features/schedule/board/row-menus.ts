@@ -63,7 +63,7 @@ function timeEntries(app: App, strip: Strip): readonly MenuItem[] {
   const sets = travelSets(state, strip.id);
   const toggleTravel = event(":schedule/toggle-travel-time", { "strip-id": strip.id });
   const toggleSetup = event(":schedule/toggle-setup-time", { "strip-id": strip.id });
-  const moves = sets ? countMoves(state, sets) : 0;
+  const moves = sets && sets.left.id !== sets.reached.id ? countMoves(state, sets) : 0;
   const names = [sets?.left, sets?.reached].map(resourceName);
   const reach = moves > 1 && text("schedule/all-moves", "%1 → %2 (%3 moves)", [...names, moves]);
   return [
