@@ -98,6 +98,12 @@ test("by finger one marks a day off and splits a strip", async () => {
   await menu.tap();
   await chooseByFinger(page, "Split strip");
   await expect.poll(() => strips.count(), patient).toBe(2);
+
+  const day = page.locator(".day-row");
+  await day.getByText("March 15, 2027").tap();
+  await menu.tap();
+  await page.getByRole("menuitem", { name: "Mark as Day Off" }).tap(patient);
+  await day.getByText("March 16, 2027").waitFor(patient);
 });
 
 test("on a phone two spaces are learnt as Tab is, and nothing corrects whoever has switched that off", async () => {

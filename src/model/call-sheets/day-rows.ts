@@ -76,7 +76,11 @@ export type ShootRow = {
 
 /** A banner, or the move to another set, which has its length as `time`. */
 export type BannerRow = {
+  /** Of the banner, or of the strip that is shot after the move. */
+  readonly id: ParagraphId;
   readonly type: ":banner";
+  /** Between which the company moves. */
+  readonly sets?: readonly [from: string, to: string];
   readonly synopsis: string;
   readonly duration?: number | null;
   readonly time?: string;
@@ -111,14 +115,22 @@ export function scheduleRows(
   let previousSet = "";
   for (const item of dayItems(source, ids)) {
     if (!("strip" in item)) {
-      rows.push({ type: ":banner", synopsis: item.content?.t ?? "", duration: item["shoot-duration"] });
+      const { id, content, "shoot-duration": duration } = item;
+      rows.push({ id, type: ":banner", synopsis: content?.t ?? "", duration });
       continue;
     }
     const set = titleCase(item.values.set ?? "");
     const travel = derivedOf(source.analysis, item.strip.id)["travel-part"] ?? 0;
     const synopsis = `Move from ${previousSet} to ${set}`;
     if (travel > 0)
-      rows.push({ type: ":banner", time: clockText(travel), synopsis, notes: item.strip.notes?.t });
+      rows.push({
+        id: item.strip.id,
+        type: ":banner",
+        time: clockText(travel),
+        sets: [previousSet, set],
+        synopsis,
+        notes: item.strip.notes?.t,
+      });
     rows.push(shootRow(source, item));
     previousSet = set;
   }

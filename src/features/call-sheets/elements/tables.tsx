@@ -3,6 +3,7 @@ import { longDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { dayOfText } from "@features/schedule/views/table-texts";
+import type { BannerRow } from "@model/call-sheets/day-rows";
 import {
   callSheetTableConfig,
   cellPlace,
@@ -13,6 +14,7 @@ import {
 } from "@model/call-sheets/tables";
 import { lineage, nodeById, type SheetNode, type TableKind, typedText } from "@model/call-sheets/tree";
 import { lookup } from "@model/data";
+import { clockText } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
 import { calendarDateOf } from "@model/schedule/dates";
 import { useEditor } from "../queries";
@@ -103,6 +105,19 @@ export const TableBody = ({ node, child }: ElementProps) => (
   <tbody data-node-id={node.id}>{node.nodes.map(child)}</tbody>
 );
 
+/** Lunch, or the way to the next set. */
+function BannerLine({ sets, synopsis, duration, time = duration ? clockText(duration) : "" }: BannerRow) {
+  const { text } = useApp();
+  const words = sets ? text("call-sheet/move", "Move from %1 to %2", sets) : synopsis;
+  return (
+    <tr>
+      <td colSpan={callSheetTableConfig.schedule.columns.length} className="is-centered is-strong">
+        {time ? `${words} (${time})` : words}
+      </td>
+    </tr>
+  );
+}
+
 /** The day's rows that have no node come after those that have one. */
 export function Table({ node, child }: ElementProps) {
   const { text } = useApp();
@@ -116,6 +131,10 @@ export function Table({ node, child }: ElementProps) {
   const next = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
   const ownTitle = next?.date && [title, dayOfText(text, next), longDayText(calendarDateOf(next.date))];
   const ids = tableRowIds(data, kind);
+  const rows =
+    kind === "schedule" && !isCustomized
+      ? (data?.schedule ?? [])
+      : ids.filter((id) => !withNodes.includes(id)).map((id) => ({ type: ":row", id }) as const);
   if (printedTree && ids.length === 0 && withNodes.length === 0) return null;
   return (
     <Block node={node}>
@@ -138,11 +157,13 @@ export function Table({ node, child }: ElementProps) {
         </thead>
         {isCustomized && node.nodes.map(child)}
         <tbody>
-          {ids
-            .filter((id) => !withNodes.includes(id))
-            .map((id) => (
-              <DataRow key={lookup(firstStrips, id) ?? id} kind={kind} itemId={id} />
-            ))}
+          {rows.map((row) =>
+            row.type === ":banner" ? (
+              <BannerLine key={`${row.type} ${row.id}`} {...row} />
+            ) : (
+              <DataRow key={lookup(firstStrips, row.id) ?? row.id} kind={kind} itemId={row.id} />
+            ),
+          )}
         </tbody>
       </table>
     </Block>

@@ -1,10 +1,12 @@
 import { type AppEvent, event } from "@client/core/loop/events";
+import { longDayText } from "@client/core/views/time-text";
 import { type App, answerNow } from "@client/core/views/view";
 import type { IconId } from "@client/ui/icons/Icon";
 import { type MenuItem, type MenuItems, menuEntries } from "@client/ui/overlays/menu-item";
 import { moveEntries } from "@client/ui/overlays/move-entries";
 import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
+import { calendarDateOf } from "@model/schedule/dates";
 import { boardDayIds, dayById, itemsOf, placeOfRow, rowById, sheetById } from "@model/schedule/document";
 import { dayHoldsMore } from "@model/schedule/lookups";
 import { countMoves, travelSets } from "@model/schedule/operations/fields";
@@ -133,8 +135,15 @@ function placeEntries(app: App, row: Row): readonly (MenuItem | false)[] {
 function changeEntries(app: App, row: Row): readonly (MenuItem | false | null | undefined)[] {
   const { text } = app;
   const of = { "strip-id": row.id };
-  if (row.kind === ":schedule/day")
+  if (row.kind === ":schedule/day") {
+    const { date } = answerNow(app, ":schedule/derived", row.id) ?? {};
     return [
+      date !== undefined && {
+        label: text("schedule/mark-as-day-off", "Mark as Day Off"),
+        icon: ":phosphor/calendar-blank",
+        "on-click": event(":schedule/toggle-day-off", { "board-id": row["board-id"] ?? "", date }),
+        description: longDayText(calendarDateOf(date)),
+      },
       {
         label: text("schedule/delete-day", "Delete day"),
         icon: ":phosphor/trash",
@@ -144,6 +153,7 @@ function changeEntries(app: App, row: Row): readonly (MenuItem | false | null | 
           text("schedule/with-all-of-day", "With its banners, notes and call sheet"),
       },
     ];
+  }
   const banner = entry(
     text("schedule/add-banner-above", "Add banner above"),
     add,
