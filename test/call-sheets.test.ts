@@ -103,7 +103,9 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   await sheet.locator("img").waitFor();
   const [paper, ...more] = await printed(page);
   expect(more).toEqual([]);
-  expect(paper).toMatch(/06:45.*Boat.*Chapel.*Mara WF 5:45 AM.*Jon SWF 6:00 AM/s);
+  expect(paper).toMatch(
+    /06:45.*Boat.*Move from Boat to Chapel \(01:00\).*Chapel.*Mara WF 5:45 AM.*Jon SWF 6:00 AM/s,
+  );
   expect(paper).toMatch(/^Parking on the pier$/m);
   expect(paper).not.toMatch(/Oops|ATTENTION/);
   await button(page.locator("#call-sheet-modal"), "Close").click();
