@@ -72,12 +72,8 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
     .setInputFiles({ name: "logo.png", mimeType: "image/png", buffer: logo });
   await sheet.locator(".sheet-column img").waitFor(patient);
   await tile("Custom Table").press("Enter");
-  // A key that comes at once waits for what the last one opens, and a Tab then leads nowhere.
-  const toNextCell = async () => {
-    await sheet.getByPlaceholder("header").last().press("Tab");
-    return sheet.locator("td textarea:focus").count();
-  };
-  await expect.poll(toNextCell).toBe(1);
+  await sheet.getByPlaceholder("header").last().press("Tab");
+  await sheet.locator("td textarea:focus").waitFor();
 
   await button(page, "Days").click();
   await button(page, "Next").click(patient);

@@ -65,3 +65,38 @@ test("an undo doesn't wait for a field that closed as soon as it had the keyboar
   vi.advanceTimersByTime(500);
   expect(heard).toEqual(["z in the page"]);
 });
+
+test("a Tab that waits for a field leaves it for the next, also when a closing panel takes the keyboard once more", () => {
+  const { body } = document;
+  const phone = "<input id='phone' value='12' />";
+  body.innerHTML = `<button>Add</button>${phone}`;
+  focusField(window, "name");
+  expect(isLeftToBrowser("Tab")).toBe(false);
+  body.querySelector("button")!.insertAdjacentHTML("afterend", "<input id='name' />");
+  vi.advanceTimersByTime(1);
+  expect(document.activeElement!.id).toBe("name");
+  body.querySelector("button")!.focus();
+  vi.runAllTimers();
+  const next = document.activeElement as HTMLInputElement;
+  expect([next.id, next.selectionStart, next.selectionEnd]).toEqual(["phone", 0, 2]);
+
+  // Where none has come, the next words must not replace those of another field.
+  body.innerHTML = `<button>Add</button>${phone}`;
+  body.querySelector("button")!.focus();
+  focusField(window, "name");
+  expect(isLeftToBrowser("Tab")).toBe(false);
+  vi.runAllTimers();
+  expect(document.activeElement).toBe(body.querySelector("button"));
+});
+
+test("a Tab for a field that is there is the browser's, which goes on from that field", () => {
+  document.body.innerHTML = "<button>Add</button>";
+  document.querySelector("button")!.focus();
+  focusField(window, "name");
+  document.body.insertAdjacentHTML("beforeend", "<input id='name' /><input id='phone' />");
+  expect(isLeftToBrowser("Tab")).toBe(true);
+  expect(document.activeElement!.id).toBe("name");
+  document.querySelector<HTMLElement>("#phone")!.focus();
+  vi.runAllTimers();
+  expect(document.activeElement!.id).toBe("phone");
+});

@@ -6,6 +6,7 @@ import { isCovered } from "./covered";
 import { hearKeys } from "./key-order";
 import { pasteOf } from "./paste-event";
 import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "./pressed-key";
+import { tabOn } from "./tab-stops";
 
 /** The id of an element, or the text of a paragraph; a text field outside the document has such an id as well. */
 export type FieldPlace =
@@ -44,6 +45,15 @@ export function copyOfKey(pressed: KeyboardEvent): KeyboardEvent {
   return copy;
 }
 
+/** The keyboard may have moved on while the key is on its way to where that was. */
+export function passOn(pressed: KeyboardEvent): void {
+  const { activeElement } = document;
+  if (!activeElement || activeElement === pressed.target) return;
+  pressed.stopImmediatePropagation();
+  // Unless somebody uses it, the browser does with it what it does where the keyboard is now.
+  if (!activeElement.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
+}
+
 /** What held keys have brought from the clipboard, or write by an input method. */
 const texts = new WeakMap<KeyboardEvent, () => string>();
 
@@ -77,8 +87,11 @@ const wordMoves: Readonly<Record<string, string>> = {
   Delete: "forward",
 };
 
-/** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
-export function pressAgain(document: Document, pressed: KeyboardEvent): void {
+/**
+ * What a browser does with a key that nobody else has used, as far as a line of text needs it. A Tab leads on only from
+ * where it was meant to; elsewhere the next words would replace those of any field.
+ */
+export function pressAgain(document: Document, pressed: KeyboardEvent, isWhereMeant = false): void {
   const { key, ctrlKey, altKey, metaKey, shiftKey } = pressed;
   const text = textOfHeld(pressed);
   // Where nothing has the keyboard, a key first leads back to the text.
@@ -104,7 +117,8 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
     return;
   }
   const move = moves[key];
-  if (move) document.getSelection()?.modify(shiftKey ? "extend" : "move", ...move);
+  if (key === "Tab" && isWhereMeant) tabOn(document, shiftKey);
+  else if (move) document.getSelection()?.modify(shiftKey ? "extend" : "move", ...move);
   else if (key === "Backspace") document.execCommand("delete");
   else if (key === "Delete") document.execCommand("forwardDelete");
   else if (key === "Enter" && target instanceof HTMLTextAreaElement)
@@ -126,6 +140,8 @@ type AwaitedField = {
   readonly press?: Event | undefined;
   /** Of one that may take the keyboard or not: what had it before. */
   readonly before?: Element | null;
+  /** Gives it the keyboard if it is there, and tells whether it has that. */
+  readonly enter?: () => boolean;
 };
 
 type AwaitedText = {
@@ -317,6 +333,10 @@ function isForControl(pressed: KeyboardEvent): boolean {
   return isControl && (pressed.key === " " || !writesSign(pressed));
 }
 
+/** The keyboard is where the next key is meant to go. */
+const isReached = (): boolean =>
+  !awaited || (awaited.what.kind === "field" && (awaited.what.enter?.() ?? false));
+
 /** The key waits with those that are held. */
 export function hold(pressed: KeyboardEvent): void {
   if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed) || isForControl(pressed)) return;
@@ -338,6 +358,12 @@ export function hold(pressed: KeyboardEvent): void {
   if (awaited && pressed.repeat && held.length === 0) {
     pressed.stopImmediatePropagation();
     pressed.preventDefault();
+    return;
+  }
+  // Only the browser can do all that a Tab does, so none waits for a field that is there.
+  if (pressed.key === "Tab" && held.length === 0 && isReached()) {
+    letGo();
+    passOn(pressed);
     return;
   }
   // A dialog that is there already can be closed at any time.
@@ -385,6 +411,7 @@ function waitFor(
   held.push(...keptKeys.splice(0));
   closeQuestion();
   if (isGoingOn) return next;
+  let isWhereMeant = true;
   const step = () => {
     if (signal.aborted) return;
     turns += 1;
@@ -399,13 +426,14 @@ function waitFor(
     if (isLate && awaitedText() && isNowhere(window.document)) return void takeHeldKeys(true);
     // Whose words are in the text by now doesn't wait for a question.
     if (isLate && held.length > 0) giveUp();
+    if (awaited) isWhereMeant = isReady;
     awaited = undefined;
     takeFieldBack();
     const pressed = held.shift();
     if (!pressed) return void letGo();
     // Each key finds drawn what the one before has changed; and if one fails, the others still have their turn.
     window.setTimeout(step);
-    pressAgain(window.document, pressed);
+    pressAgain(window.document, pressed, isWhereMeant);
   };
   signal.addEventListener("abort", hearKeys("held-keys", hold));
   window.addEventListener("paste", holdPasted, { capture: true, signal });
@@ -521,31 +549,35 @@ function enter(element: HTMLElement): void {
 export function focusField(window: Window, place: FieldPlace, isAnswer = false): void {
   if (isBehind) return;
   const { document } = window;
-  // Where one types already, a key such as Tab must not wait: only the browser itself can do what it does.
-  if (!holding && fieldAt(document, place)?.contains(document.activeElement)) return;
+  const isEntered = () => Boolean(fieldAt(document, place)?.contains(document.activeElement));
+  // Where one types already, no key has to wait.
+  if (!holding && isEntered()) return;
   // Who has closed a dialog before its answer came types elsewhere, and waits for no field of it.
   const patience = isAnswer && !holding ? DRAWN_MS : MOST_MS;
   let hadKeyboard = false;
   let wasEntered = false;
-  const hasKeyboard = () => {
+  const enterField = () => {
     const element = fieldAt(document, place);
-    const isThere = () => Boolean(element?.contains(document.activeElement));
-    if (element && !isThere()) {
-      hadKeyboard = false;
-      // Who comes back finds the caret where it was.
-      if (wasEntered) element.focus();
-      else enter(element);
-    }
+    // Who comes back finds the caret where it was.
+    if (element && !isEntered()) wasEntered ? element.focus() : enter(element);
+    const isThere = isEntered();
+    wasEntered ||= isThere;
+    return isThere;
+  };
+  const hasKeyboard = () => {
     // It has closed again, or is only being drawn anew.
     const soon = performance.now() + DRAWN_MS;
-    if (wasEntered && !element && asked.until > soon) [asked.until, turns] = [soon, 0];
-    wasEntered ||= isThere();
+    if (wasEntered && !fieldAt(document, place) && asked.until > soon) [asked.until, turns] = [soon, 0];
     // A panel that closes at the same time may take the keyboard once more.
-    const isResting = hadKeyboard;
-    hadKeyboard = isThere();
-    return isResting && hadKeyboard;
+    const isResting = hadKeyboard && isEntered();
+    hadKeyboard = enterField();
+    return isResting;
   };
   // One that is there has it before the next key.
   hasKeyboard();
-  const asked = waitFor(window, hasKeyboard, patience, { kind: "field", press: window.event });
+  const asked = waitFor(window, hasKeyboard, patience, {
+    kind: "field",
+    press: window.event,
+    enter: enterField,
+  });
 }

@@ -7,6 +7,7 @@ import {
   copyOfKey,
   isModifier,
   keptKeys,
+  passOn,
   pressAgain,
   takeHeldKeys,
 } from "@client/core/window/held-keys";
@@ -66,15 +67,6 @@ function write(document: Document, keys: KeyboardEvent[], until: number): void {
   }
 }
 
-/** An Enter before it may have moved the keyboard on, while the key is on its way to where that was. */
-function passOn(pressed: KeyboardEvent): void {
-  const { activeElement } = document;
-  if (!activeElement || activeElement === pressed.target || areKeysHeld()) return;
-  pressed.stopImmediatePropagation();
-  // Unless somebody uses it, the browser does with it what it does where the keyboard is now.
-  if (!activeElement.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
-}
-
 listenOnPage(({ platform: { window } }) => {
   const { port1, port2 } = new MessageChannel();
   let isKeeping = false;
@@ -119,7 +111,8 @@ listenOnPage(({ platform: { window } }) => {
       pressed.stopImmediatePropagation();
     } else {
       writeFor(Number.POSITIVE_INFINITY);
-      passOn(pressed);
+      // An Enter before it may have moved the keyboard on.
+      if (!areKeysHeld()) passOn(pressed);
     }
   };
   hearKeys("keys-ahead", take);
