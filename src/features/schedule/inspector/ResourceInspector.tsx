@@ -263,7 +263,9 @@ function ResourceStripRow({ id }: { readonly id: ParagraphId }) {
 function Strips({ resource }: OfResource) {
   const { text } = useApp();
   const boardId = useQuery(":schedule/board-id") ?? "";
-  const ids = useQuery(":schedule/resource-use", boardId, resource.id)?.["strip-ids"] ?? [];
+  const shot = new Set(useQuery(":schedule/resource-use", boardId, resource.id)?.["strip-ids"]);
+  const usage = lookup(useQuery(":schedule/resource-usage"), resource.id);
+  const ids = usage?.ids.filter((id) => shot.has(id)) ?? [];
   return (
     <Fold
       title={text("schedule/strips-count", "Strips (%1)", [ids.length])}
