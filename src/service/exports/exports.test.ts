@@ -75,6 +75,34 @@ test("Hebrew begins on the right, also in a line that begins with a name", async
   expect(word).toContain("<w:bidi/>");
 });
 
+/** With "<" before words whose runs say that they go from right to left, and ">" before others. */
+const directionsIn = (xml: string): string =>
+  Array.from(xml.matchAll(/<w:r>((?:(?!<\/w:r>).)*)<w:t [^>]*>([^<]*)/g))
+    .map(([, properties, text]) => (properties!.includes("<w:rtl/>") ? "<" : ">") + text)
+    .join("")
+    .replace(/([<>])([^<>]*)(?:\1([^<>]*))?/g, "$1$2$3");
+
+test.each([
+  "<שרה קראה את >Low Water<.",
+  "<הוא קרא: >Tides (2020), 3< פעמים!",
+  ">She said <שלום, שרה>! And left.",
+  ">Tides (2020) was read twice.",
+])("the signs of a Word file go the way of their words: %s", async (expected) => {
+  const text = expected.replace(/[<>]/g, "");
+  const note = line(":footnote", text);
+  // Words of one direction may be marked in part.
+  const content = marked(
+    `${text}*`,
+    [0, 15, { i: true }],
+    [text.length, text.length + 1, { footnote: note.id }],
+  );
+  const body = line(":general", content);
+  const document = { ...documentOf([body, note]), "paragraph-order": [body.id] };
+  const parts = unzipSync(await wordFile(await bookOf(document, {}, noPictures)));
+  const shownIn = (name: string) => directionsIn(strFromU8(parts[`word/${name}.xml`]!));
+  expect([shownIn("document"), shownIn("footnotes").replace(" ", "")]).toEqual([expected, expected]);
+});
+
 test("words set in capitals are so in their own language in Word, too", async () => {
   const text = marked("Kapı açılır, izmir yanar.", [13, 18, { "upper-case": true }]);
   const book = await bookOf(documentOf([newParagraph(":general", { content: text })]), {}, noPictures);

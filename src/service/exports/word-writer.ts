@@ -1,4 +1,4 @@
-import { isRightToLeft } from "@model/document/direction";
+import { isRightToLeft, RIGHT_TO_LEFT } from "@model/document/direction";
 import { imageSizeInFiles } from "@model/document/lines/image-size";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import type { Paragraph } from "@model/document/paragraph";
@@ -40,10 +40,41 @@ function markerOf(note: number, marked: Set<number>): word.ParagraphChild {
   return new word.Bookmark({ id: bookmarkOf(note), children: [new word.FootnoteReferenceRun(note)] });
 }
 
-function runOf({ text, href, ink, ground, b, i, u, s }: Span): word.ParagraphChild {
+/** From a letter to the last one before another direction, with numbers and closed brackets behind it. */
+const wordsOf = (letter: string, other: string) =>
+  new RegExp(
+    `${letter}(?:(?!${other})[^()\\n]|\\((?:(?!${other})[^()\\n])*\\))*(?<=${letter}|[\\p{M}\\p{Nd})])`,
+    "gu",
+  );
+const REVERSED = RIGHT_TO_LEFT.source;
+const USUAL = `(?!${REVERSED})\\p{L}`;
+const [reversedWords, usualWords] = [wordsOf(REVERSED, USUAL), wordsOf(USUAL, REVERSED)];
+
+type Run = Span & { readonly isReversed?: boolean };
+
+/** Word lets spaces and signs go the way that their run names, so words of each direction get runs of their own. */
+function runsOf(spans: readonly Span[], isReversed: boolean): readonly Run[] {
+  const text = spans.map((span) => span.text).join("");
+  if (!RIGHT_TO_LEFT.test(text)) return spans;
+  const marked = text.replace(isReversed ? usualWords : reversedWords, ({ length }) => "\0".repeat(length));
+  let end = 0;
+  return spans.flatMap((span): readonly Run[] => {
+    const start = end;
+    end += span.text.length;
+    if (span.note) return [span];
+    return Array.from(marked.slice(start, end).matchAll(/\0+|[^\0]+/g), ({ 0: part, index }) => ({
+      ...span,
+      text: span.text.slice(index, index + part.length),
+      isReversed: isReversed !== part.startsWith("\0"),
+    }));
+  });
+}
+
+function runOf({ text, href, ink, ground, b, i, u, s, isReversed }: Run): word.ParagraphChild {
   if (text === "\n") return new word.TextRun({ break: 1 });
   const run = new word.TextRun({
     text,
+    ...(isReversed && { rightToLeft: true }),
     ...(b && { bold: true }),
     ...(i && { italics: true }),
     ...(u && { underline: {} }),
@@ -83,12 +114,13 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string, marked: Se
   const { align, firstLineCm = 0, leftCm = 0, lineHeight, startsPage, topPt } = layoutOf(book, paragraph);
   const above = topPt === undefined ? {} : { before: Math.round(topPt * 20) };
   const picture = book.pictures.get(paragraph["image-id"]);
-  const box = kind === ":list-check" ? [new word.TextRun(paragraph["checked?"] ? "☒ " : "☐ ")] : [];
+  const box = kind === ":list-check" ? [{ text: paragraph["checked?"] ? "☒ " : "☐ " }] : [];
+  const isReversed = isRightToLeft(paragraph.content?.t);
   const text = new word.Paragraph({
     style: styles[roleOf(paragraph)],
     ...listOptions(paragraph, list),
     alignment: align,
-    bidirectional: isRightToLeft(paragraph.content?.t),
+    bidirectional: isReversed,
     ...((firstLineCm || leftCm) && {
       indent: {
         ...(leftCm && { left: Math.round(leftCm * CM) }),
@@ -97,10 +129,9 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string, marked: Se
     }),
     spacing: { ...(!picture && above), ...(lineHeight && { line: Math.round(lineHeight * LINE) }) },
     pageBreakBefore: startsPage && !picture,
-    children: [
-      ...box,
-      ...spansOf(book, paragraph).map((span) => (span.note ? markerOf(span.note, marked) : runOf(span))),
-    ],
+    children: runsOf([...box, ...spansOf(book, paragraph)], isReversed).map((run) =>
+      run.note ? markerOf(run.note, marked) : runOf(run),
+    ),
   });
   if (!picture) return [text];
   const shown = pictureParagraph(picture, paragraph, {
@@ -145,12 +176,13 @@ export function wordFile(book: Book): Promise<Uint8Array> {
     style: { paragraph: { indent: { left: STEP * (level + 1), hanging: STEP / 2 } } },
   }));
   const footnotes = book.footnotes.map((footnote, index) => {
-    const runs = spansOf(book, footnote).filter(({ note }) => !note);
+    const spans = spansOf(book, footnote).filter(({ note }) => !note);
+    const isReversed = isRightToLeft(footnote.content?.t);
     const text = new word.Paragraph({
       style: "FootnoteText",
       spacing: { before: 0 },
-      bidirectional: isRightToLeft(footnote.content?.t),
-      children: [new word.TextRun(" "), ...runs.map(runOf)],
+      bidirectional: isReversed,
+      children: runsOf([{ text: " " }, ...spans], isReversed).map(runOf),
     });
     return [index + 1, { children: [text] }] as const;
   });
