@@ -3,6 +3,7 @@ import { marked } from "@model/document/fixtures/marked";
 import { SeededRandom } from "@model/document/fixtures/random";
 import type { Paragraph } from "@model/document/paragraph";
 import { layMarks, type Marks } from "@model/document/rich-text";
+import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
@@ -118,6 +119,16 @@ test.each([
   const lines = (all: readonly Paragraph[]) =>
     shown(all).map((text, index) => (all[index]?.format?.top === 0 ? `… ${text}` : text));
   expect(lines(file.paragraphs)).toEqual(lines(paragraphs));
+});
+
+test("a parenthetical of a dual dialogue is one in an FDX file, and comes back to its place", async () => {
+  const cue = (name: string) => line(":character", name);
+  const spoken = [line(":dialogue", "Well."), line(":parens", "(smiles)"), line(":dialogue", "No.")];
+  const [dual] = makeDualDialogue([cue("ANN"), ...spoken, cue("BEN"), line(":dialogue", "Yes.")])!;
+  const text = fdxXml(documentOf([dual]), {});
+  expect(text).toMatch(/<Paragraph Type="Parenthetical">\s*<Text[^>]*>\(smiles\)</);
+  const { paragraphs } = await readAnyFile("a.fdx", Buffer.from(text), false);
+  expect(shown(paragraphs)).toEqual(shown([dual]));
 });
 
 test("the words under a picture come back from Markdown as they were typed", async () => {

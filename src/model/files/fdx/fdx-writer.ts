@@ -23,6 +23,7 @@ import {
   markSegments,
   type RichText,
 } from "@model/document/rich-text";
+import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { beatAndInboxOrder } from "@model/outline/outline";
 import { cueEnding, printAnalysis } from "@model/print/lay-out-pages";
@@ -85,14 +86,9 @@ function textRuns(value: RichText | undefined, kind: Keyword, format: ElementFor
 }
 
 function dualParagraph(dual: Paragraph): XmlElement {
-  const part = (kind: Keyword, value: RichText | undefined) =>
-    element("Paragraph", { Type: fdxElementNames.get(kind) }, textRuns(value, kind, {}, false));
-  const speeches = [
-    part(":character", dual.character),
-    part(":dialogue", dual.content),
-    part(":character", dual["right-character"]),
-    part(":dialogue", dual["right-content"]),
-  ];
+  const speeches = breakDualDialogue(dual).map(({ kind, content }) =>
+    element("Paragraph", { Type: fdxElementNames.get(kind) }, textRuns(content, kind, {}, false)),
+  );
   return element("Paragraph", { id: dual["final-draft-id"] }, element("DualDialogue", {}, speeches));
 }
 
