@@ -153,7 +153,7 @@ type StructureOptions = CopyOptions & {
   readonly app?: string;
 };
 
-const BEAT_FIELDS = ["info", "key-beat?", "act-name", "sequence"] as const;
+const BEAT_FIELDS = ["info", "key-beat?", "act-name", "sequence", "word-target"] as const;
 
 const NOTE_FIELDS = [
   "title",
@@ -171,6 +171,8 @@ const NOTE_FIELDS = [
 const CHILD_FIELDS = [
   "kind",
   "content",
+  "format",
+  "indent-level",
   "image-id",
   "source-paragraph-ids",
   "zotero-item",

@@ -148,6 +148,25 @@ test("a template takes over the text, and nothing that belongs to its script alo
   expect(lines?.map(({ id: _, ...fields }) => fields)).toEqual([{ kind: ":action", content: { t: "Fog." } }]);
 });
 
+test("lists in notes stay nested in a template, and blocks keep their word targets", () => {
+  const look = { "indent-level": 1, format: { align: ":center" } } as const;
+  const item = newParagraph(":list", { content: { t: "Ebb" }, ...look });
+  const note = newParagraph(":document/note", { "paragraph-order": [item.id] });
+  const target = { "word-target": { num: 500, unit: ":words" } } as const;
+  const beat = newParagraph(":outline/beat", target);
+  const heading = newParagraph(":heading-1", { "beat-id": beat.id });
+  const source = {
+    paragraphs: dictById([item, note, beat, heading]),
+    "paragraph-order": [heading.id],
+    notes: [note.id],
+    outline: { beats: [beat.id] },
+  };
+  const all = { "include-outline?": true, "include-notes?": true };
+  const { document } = use(empty, copyDocumentWithIds({ document: source }, all));
+  expect(orderParagraphs({ document }, childOrder(document.notes![0]!))).toMatchObject([look]);
+  expect(paragraphById({ document }, document.outline?.beats?.[0])).toMatchObject(target);
+});
+
 test("a template is made of what is left after a category of notes was deleted", () => {
   const categories = dict([
     ["gone", null],
