@@ -90,10 +90,12 @@ const SMALL_LETTER = "(?!\\p{Script=Georgian})\\p{Ll}";
 
 const abbreviations = wordKeys(inAllLanguages("abbreviations"));
 
-/** "M. le maire", "Mr. and Mrs.", "z. B."; but "So do I." is a sentence. */
+/** "M. le maire", "z. B."; but "So do I.", "Vas-y.", "Non c'è." and "Il y en a." are sentences. */
+const INITIAL = /(?<!\p{L}['’-]?|(?<!\p{L})en\s)(?!I)\p{L}\.\s+$/u;
+
 function isAbbreviated(before: string): boolean {
   const word = /(?<!\p{L})(\p{L}+)\.\s+$/u.exec(before)?.[1] ?? "";
-  return word.length === 1 ? word !== "I" : abbreviations.has(word.toLowerCase());
+  return INITIAL.test(before) || abbreviations.has(word.toLowerCase());
 }
 
 /**
