@@ -280,7 +280,7 @@ test("quotes stay as they are in a text", () => {
   const textOf = (count: number) => ({
     document: documentOf(Array.from({ length: count }, () => line(":general", words))),
   });
-  expect([1, 3].map((count) => quoteLanguage(textOf(count)))).toEqual(["de", "en"]);
+  expect([3, 10].map((count) => quoteLanguage(textOf(count)))).toEqual(["de", "en"]);
   // The language was told only by the quoted words.
   expect(type('" "ja"', { content: { t: "“Ich weiß es nicht" }, smartQuotes: "de" })).toBe(
     "“Ich weiß es nicht” „ja“",

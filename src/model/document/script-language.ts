@@ -86,6 +86,9 @@ export function speaksWithDashes(text: string): boolean {
   return all >= ENOUGH || /\s[?!](?!\S)|[¿¡]/.test(text);
 }
 
+/** A text may begin with some English ones, typed before its words told the language. Only so many are a choice. */
+const CHOSEN_QUOTES = 10;
+
 const openingQuotes = remembered(
   ({ content }: Paragraph): readonly string[] =>
     content?.t.slice(0, SIGNS).match(/(?<=^|[\s\p{Pd}\p{Ps}])[“„«]/gu) ?? [],
@@ -95,7 +98,7 @@ const quoteLanguageOf = remembered((document: Document): ScriptLanguage => {
   const language = scriptLanguage({ document });
   const [own] = scriptWords[language].quotes;
   const found = own === "“" ? [] : beginningOf(document).flatMap(openingQuotes);
-  return found.length >= LEAST && found.every((sign) => sign === "“") ? "en" : language;
+  return found.length >= CHOSEN_QUOTES && found.every((sign) => sign === "“") ? "en" : language;
 });
 
 /** The language whose quotes a text gets. One that has “ ” throughout, whatever its language, goes on with them. */
