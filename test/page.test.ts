@@ -482,8 +482,10 @@ test("a picture dropped on a paragraph goes in after it; one whose upload failed
     [":general", "Below"],
   ]);
   const dataTransfer = await picture(page);
+  await dataTransfer.evaluate((data) => void data.items.add(new File([""], "b.png", { type: "image/png" })));
   await page.getByText("Above").dispatchEvent("dragover", { dataTransfer });
   await page.getByText("Drop an image here").dispatchEvent("drop", { dataTransfer });
+  await page.getByText('Not imported: "b.png".').waitFor();
   await expect
     .poll(() => page.locator(".paragraph:nth-child(2 of .paragraph) img").evaluate(widthOf))
     .toBe(300);

@@ -132,6 +132,7 @@ export const fieldPasteHandler =
       const { "order-path": path, "paragraph-id": id } = place;
       const upload = { "image-file": file, "mime-type": file.type, "order-path": path, "paragraph-id": id };
       dispatch(event(":image/prep-upload", upload));
+      dispatch(event(":image/others-left-out", { files: [...data.files] }));
     } else if (from < to && /^https?:\/\/\S+$/.test(line.trim())) {
       dispatch(event(":focus/format", { link: line.trim() }));
     } else if (line !== "") {

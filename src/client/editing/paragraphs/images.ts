@@ -59,6 +59,8 @@ declare module "@client/core/loop/events" {
     /** Asks for a file to put in after the paragraph. */
     ":image/choose": { readonly "paragraph-id": ParagraphId; readonly "order-path": OrderPath };
     ":image/close-drop-box": null;
+    /** Tells which files stay out: of those that come at once a text takes the first. */
+    ":image/others-left-out": { readonly files: readonly File[] };
     ":image/prepare-failed": { readonly "mutation/error"?: string };
     /** The service's answer. A paragraph whose picture it couldn't store still names the source. */
     ":paste/remote-images-uploaded": {
@@ -158,6 +160,24 @@ export function unsupportedFile({ text }: HandlerContext, { name, type }: File):
   const way = text("image/import-on-desk", "Drop this file on the desk to import it.");
   return warning(isScriptFile(name) ? `${refusal}. ${way}` : refusal);
 }
+
+const MOST_NAMES = 5;
+
+/** Names the files that nothing is made of. */
+export function leftOut({ text }: HandlerContext, files: readonly File[], taken: readonly File[]): string[] {
+  const names = files.filter((file) => !taken.includes(file)).map(({ name }) => `"${name}"`);
+  const shown = [...names.slice(0, MOST_NAMES), ...(names.length > MOST_NAMES ? ["..."] : [])].join(", ");
+  return names.length > 0 ? [text("desk/left-out", "Not imported: %1.", [shown])] : [];
+}
+
+export const leftOutNotices = (...files: Parameters<typeof leftOut>): readonly AppEvent[] =>
+  leftOut(...files).map((message) =>
+    event(":notifications/show", { kind: ":warn", message, "disappear-after": 10_000 }),
+  );
+
+handle(":image/others-left-out", (context, { files }) => ({
+  dispatch: leftOutNotices(context, files, files.slice(0, 1)),
+}));
 
 handle(":image/prep-upload", (context, payload) => {
   const {

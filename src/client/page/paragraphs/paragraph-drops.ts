@@ -48,6 +48,7 @@ export function useParagraphDrops({ id, orderPath }: AtParagraph, isDocument: bo
         data.getData("kst-citation") !== "" &&
         event(":citations/drop", { "paragraph-id": id, offset: hovering.offset }),
       file && uploadEvent(orderPath, id, file),
+      file && event(":image/others-left-out", { files: [...data.files] }),
       isUuid(stashId) &&
         event(":stash/return", { "stash-id": stashId, "order-path": orderPath, "after-paragraph-id": id }),
       (isFromOutline || data.getData("kst-kind") === "beat") &&

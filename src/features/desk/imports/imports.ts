@@ -6,6 +6,7 @@ import { type AppEvent, type Events, event, type HandlerContext, handle } from "
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { ProjectId } from "@client/core/records/script-records";
 import { selectionFocusId, selectionOrderPath } from "@client/core/state/accessors";
+import { leftOut, leftOutNotices } from "@client/editing/paragraphs/images";
 import { equal, getIn } from "@model/data";
 import { extensionOf, isScriptFile, scriptExtensions } from "@model/files/import/file-names";
 import { serviceFacts } from "@model/product/service-facts";
@@ -66,15 +67,6 @@ handle(":scripts.new/bulk-import", ({ text }, files) => ({
       ],
 }));
 
-const MOST_NAMES = 5;
-
-/** Names the files that nothing is made of. */
-function leftOut({ text }: HandlerContext, files: readonly File[], taken: readonly File[]): string[] {
-  const names = files.filter((file) => !taken.includes(file)).map(({ name }) => `"${name}"`);
-  const shown = [...names.slice(0, MOST_NAMES), ...(names.length > MOST_NAMES ? ["..."] : [])].join(", ");
-  return names.length > 0 ? [text("desk/left-out", "Not imported: %1.", [shown])] : [];
-}
-
 function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): Effects {
   const { state, text } = context;
   if (!drop["ok?"]) return {};
@@ -97,8 +89,7 @@ function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): E
     return {
       dispatch: [
         event(":notes/drop-file", { file, "mime-type": file.type, ...place }),
-        // The text takes one.
-        ...leftOut(context, drop.files, [file]).map((message) => warning(message, 10_000)),
+        ...leftOutNotices(context, drop.files, [file]),
       ],
     };
   }

@@ -14,7 +14,6 @@ type Target = {
   readonly afterId?: ParagraphId;
 };
 
-/** Of several files only the first is taken. */
 export function useDrops({ takesFiles, orderPath, afterId }: Target) {
   const { dispatch } = useApp();
   const [isOver, setIsOver] = useState(false);
@@ -30,7 +29,8 @@ export function useDrops({ takesFiles, orderPath, afterId }: Target) {
     setIsOver(false);
     if (!isWanted(drag)) return;
     keepDrag(drag);
-    const [file] = drag.dataTransfer.files;
+    const files = [...drag.dataTransfer.files];
+    const [file] = files;
     const place = { "order-path": orderPath, "at-end?": !afterId };
     dispatch(
       orderPath && drag.dataTransfer.types.includes(CITATION)
@@ -41,6 +41,7 @@ export function useDrops({ takesFiles, orderPath, afterId }: Target) {
           })
         : event(":notes/drop-file", { ...place, file, "mime-type": file?.type, "paragraph-id": afterId }),
     );
+    dispatch(event(":image/others-left-out", { files }));
   };
   const leave = (drag: DragEvent) => staysInside(drag) || setIsOver(false);
   // Before the editor of a paragraph, which would take the drop for text.
