@@ -26,6 +26,12 @@ function checker(disk = new Map<string, Uint8Array>(), download = fromPackages) 
     answers,
     disk,
     take: checks.take.bind(checks),
+    async suggestions(word: string, locale = "en_US"): Promise<readonly string[]> {
+      void checks.take([":spellcheck/set-dict", { locale, "account-id": "ann" }]);
+      await checks.take([":spellcheck/correct", { word }]);
+      const [id, result] = answers.at(-1)!;
+      return id === ":spellcheck/show" ? result.suggestions : [];
+    },
     /** Doesn't wait for the dictionary, as a window doesn't. */
     async wrong(t: string, locale = "en_US", account = "ann") {
       void checks.take([":spellcheck/set-dict", { locale, "account-id": account }]);
@@ -48,6 +54,22 @@ test.each([
   ["de", "„Hallo“, sagte das Mädchen zum Huhnd", ["Huhnd"]],
 ])("%s finds the mistakes in %j", async (locale, text, wrong) => {
   expect(await checker().wrong(text, locale)).toEqual(wrong);
+});
+
+test.each([
+  ["en_US", "Teh", "The"],
+  ["en_US", "Adn", "And"],
+  ["en_US", "Hte", "The"],
+  ["en_US", "TEH", "THE"],
+  ["en_US", "dont", "don't"],
+  ["en_US", "Didnt", "Didn't"],
+  ["de", "Arbiet", "Arbeit"],
+])("%s first suggests for %j", async (locale, word, first) => {
+  expect((await checker().suggestions(word, locale))[0]).toBe(first);
+});
+
+test("a misspelt name isn't pushed down by everyday words", async () => {
+  expect((await checker().suggestions("Goerge")).slice(0, 2)).toContain("George");
 });
 
 test("learned words last through a restart without a line, for their account alone", async () => {

@@ -31,6 +31,14 @@ export type Surroundings = {
 /** The first line of a word list is a count, which nobody relies on. */
 const EMPTY_USER_FILE = "100\n";
 
+const withCapital = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1);
+const withoutApostrophes = (word: string): string => word.replace(/['’]/g, "");
+
+/** The first of both lists, then the second of both, and so on; each word once. */
+const byTurns = (a: readonly string[], b: readonly string[]): readonly string[] => [
+  ...new Set([...a.flatMap((each, index) => [each, ...b.slice(index, index + 1)]), ...b.slice(a.length)]),
+];
+
 /** Holds one dictionary, and answers requests in their order: a batch waits for the dictionary asked for before it. */
 export class Spellchecker {
   private loaded: { readonly locale: string; readonly dictionary: Dictionary } | undefined;
@@ -174,9 +182,20 @@ export class Spellchecker {
     return { id, ranges, "other-language?": isOtherLanguage(words.length, ranges.length) };
   }
 
-  private suggest(word: string): readonly string[] {
-    const suggestions = this.loaded?.dictionary.suggest(withStraightApostrophes(word.trim())) ?? [];
-    return word.includes("’") ? suggestions.map((each) => each.replaceAll("'", "’")) : suggestions;
+  private suggest(given: string): readonly string[] {
+    if (!this.loaded) return [];
+    const { dictionary, locale } = this.loaded;
+    const word = withStraightApostrophes(given.trim());
+    const asWritten = dictionary.suggest(word);
+    const small = word.toLowerCase();
+    const hasCapital = word !== small && word.slice(1) === small.slice(1);
+    // For a word with a capital, dictionaries think of names first, but most often it only begins a sentence.
+    const usual = hasCapital ? dictionary.suggest(small).map(withCapital) : [];
+    // In German it is a noun more often.
+    const suggestions = locale.startsWith("de") ? byTurns(asWritten, usual) : byTurns(usual, asWritten);
+    const lacksApostrophe = (right: string) => withoutApostrophes(right) === withoutApostrophes(word);
+    const sorted = suggestions.toSorted((a, b) => Number(lacksApostrophe(b)) - Number(lacksApostrophe(a)));
+    return given.includes("’") ? sorted.map((each) => each.replaceAll("'", "’")) : sorted;
   }
 
   private async learn(given: string): Promise<void> {
