@@ -191,6 +191,7 @@ test.each<readonly [string, Key, string]>([
   ["action:a|action:^|action:b", addPicture, "action:a|image:|action:^|action:b"],
   ["action:a^b|action:c", addPicture, "action:a^b|image:|action:c"],
   ["action:ab^", addPicture, "action:ab|image:|action:^"],
+  ["action:ab^|action:c", addPicture, "action:ab|image:|action:^|action:c"],
   ["image:|action:a^", removePicture, "action:a^"],
   ["image:|image:", removePicture, "action:^|image:"],
 ])("%j becomes what the key makes of it (%#), and undo brings it back", (before, key, expected) => {

@@ -20,6 +20,7 @@ import { isScriptFile } from "@model/files/import/file-names";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import { returnToCaret } from "../focus/focus-events";
 import { focusedId, neighbourOf, takesCaret, writableBeside } from "../focus/focus-ops";
+import { rangeIn } from "../focus/text-place";
 import { insertParagraphsAfter } from "./insert-events";
 import { defaultKind } from "./kind-choices";
 import { setFieldsOp } from "./set-fields-op";
@@ -265,9 +266,10 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
   // Whoever has begun a line for the picture would find it empty above.
   const isBegun = anchor.kind === defaultKind(state, path) && !anchor.content?.t;
   const next = isBegun ? anchor : neighbourOf(state, path, anchor.id, ":down");
-  // Who writes on meanwhile is in the middle of a sentence, which doesn't go on in the next paragraph.
-  const staysInText = next !== undefined && takesCaret(next);
   const isClosed = state.ui?.spinner?.["modal?"] === false;
+  const isAtEnd = rangeIn(state, anchor.id)?.[0] === (anchor.content?.t.length ?? 0);
+  // Who is in the middle of a sentence doesn't go on in the next paragraph; at its end one goes on below the picture.
+  const staysInText = next !== undefined && takesCaret(next) && (isBegun || isClosed || !isAtEnd);
   const line = newParagraph(defaultKind(state, path));
   return mergeEffects(
     stop,
