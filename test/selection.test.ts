@@ -268,9 +268,21 @@ describe.each([
 
     if (flavour === "plumetta") {
       await click(page, [0, 0]);
-      await pasteForeign(page, { "text/html": "10<sup>−6</sup> <b>kg</b> ", "text/plain": "10−6 kg " });
-      await undoable(texts, ["10⁻⁶ kg Head", ...texts.slice(1)]);
-      await press(page, "Control+z");
+      const sign = `<span style="mso-list: Ignore">·</span>`;
+      for (const [html, plain, pasted] of [
+        ["10<sup>−6</sup> <b>kg</b> ", "10−6 kg ", "10⁻⁶ kg "],
+        [`<p style="mso-list: l0 level1 lfo1">${sign}One bullet</p>`, "·\tOne bullet", "One bullet"],
+        ["<ol><li>Number one</li></ol>", "1. Number one", "Number one"],
+        ["<p>Use <b>salt</b></p>", "Use **salt**", "Use salt"],
+        ["<b>salt</b>", "**salt** ", "salt "],
+        ["<p><math><mi>x</mi></math> is small</p>", "x is small", "x is small"],
+        ["<ul><li><math><mi>x</mi></math> is small</li></ul>", "x is small", "x is small"],
+        ["<h2>Loud <i hidden>and hidden</i></h2>", "LOUD", "LOUD"],
+      ] as const) {
+        await pasteForeign(page, { "text/html": html, "text/plain": plain });
+        await undoable(texts, [`${pasted}Head`, ...texts.slice(1)]);
+        await press(page, "Control+z");
+      }
     }
 
     const { id } = (await stored()).at(-1)!;

@@ -18,6 +18,7 @@ import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { type MarkRange, type RichText, splitRichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { withoutNumbers } from "@model/document/text-patterns";
+import { markdownToParagraphs } from "@model/files/markdown-reader";
 import { flavourId } from "@model/product/build";
 import {
   type Contents,
@@ -97,15 +98,25 @@ function formattedLine(
 ): readonly [text: string, marks: readonly MarkRange[]] {
   const [only, ...more] = html ? htmlToParagraphs(html) : [];
   const { t = "", ms = [] } = only?.content ?? {};
-  // Raised and lowered numbers are plain ones in a page's text.
-  const at = more.length === 0 ? withoutNumbers(line.replace(/\s/g, " ")).indexOf(withoutNumbers(t)) : -1;
-  if (at < 0) return [line, []];
+  if (!html || t === "" || more.length > 0) return [line, []];
+  // Some programs write the text as Markdown. Raised and lowered numbers are plain ones in it.
+  const [read] = markdownToParagraphs(line, ":general");
+  const isMarkdown = withoutNumbers(read?.content?.t ?? "") === withoutNumbers(t);
+  const text = isMarkdown ? line.replace(line.trim(), () => t) : line;
+  const found = withoutNumbers(text.replace(/\s/g, " ")).indexOf(withoutNumbers(t));
+  if (found < 0) return [line, []];
+  // Others write a list's bullet or number in front. A formula or picture there is missing in the HTML's text, too.
+  const isSign =
+    only?.kind !== ":general" &&
+    /^\s*\S+\s+$/.test(text.slice(0, found)) &&
+    !/<(?:math|svg|img)\b/i.test(html);
+  const before = isSign ? "" : text.slice(0, found);
   const marks = ms.map(({ start, end, marks }) => ({
-    start: at + start,
-    end: at + end,
+    start: before.length + start,
+    end: before.length + end,
     marks: { ...marks, link: safeLink(marks.link) },
   }));
-  return [line.slice(0, at) + t + line.slice(at + t.length), marks];
+  return [before + t + text.slice(found + t.length), marks];
 }
 
 /** One line goes into the field's text; several become paragraphs. */
