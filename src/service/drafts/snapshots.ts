@@ -34,7 +34,13 @@ export function takeSnapshot(service: Service, draft: Draft, wanted: Wanted): Sn
     ...namedBy(wanted.accountId, existing, wanted.description),
     ...(wanted.color && { "revision-color": wanted.color }),
   };
-  if (existing) return store.put(":snapshots", existing.id, { ...existing, ...named });
+  if (existing) {
+    const wasFiled = existing.description || existing["revision-color"];
+    const isFiled = wanted.changeId === undefined && (wanted.description || wanted.color);
+    // The service may have kept it days ago, or somebody to look at the changes.
+    const dated = !wasFiled && isFiled ? { "taken-at": new Date() } : {};
+    return store.put(":snapshots", existing.id, { ...existing, ...named, ...dated });
+  }
   const { id = newId() } = wanted;
   const [change] =
     wanted.changeId === undefined ? [] : store.changes.between(draft.id, changeId - 1, changeId);

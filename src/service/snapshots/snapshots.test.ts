@@ -201,16 +201,22 @@ test("a snapshot that an older version has analysed tells who wrote in a paragra
   expect(await writers()).toEqual(known);
 });
 
-test.each(["taking", "editing"])("a snapshot is by whoever gives it its name, by %s it", async (way) => {
+test.each([
+  ["taking", "dated anew"],
+  ["editing", "dated as before"],
+])("a snapshot is by whoever gives it its name, by %s it, and %s", async (way, dated) => {
   const { of, topic, first, write, snapshot, listed } = await sharedDraft();
   await write(bea, first, 0, "Dawn. ");
   bea.send(":snapshots/create", { topic });
-  const { id, "created-by": taker } = (await bea.next(":snapshots/added"))["snapshot-record"] as Snapshot;
+  const unnamed = (await bea.next(":snapshots/added"))["snapshot-record"] as Snapshot;
+  const { id, "created-by": taker, "taken-at": taken } = unnamed;
+  await expect.poll(() => Date.now()).toBeGreaterThan(taken.getTime());
   if (way === "taking") await snapshot("Before");
   else await ada.mutate(":snapshots/update-info", { ...of, "snapshot-id": id, description: "Before" });
   const named = (await listed()).find((each) => each.id === id);
   expect(named?.description).toBe("Before");
   expect(named?.["created-by"]).not.toBe(taker);
+  expect(named!["taken-at"] > taken).toBe(dated === "dated anew");
 });
 
 test("a paragraph's history joins one writer's typing and leaves other paragraphs out", async () => {
