@@ -48,6 +48,12 @@ export function todayOf(store: Store, accountId: string): CalendarDate {
   return new CalendarDate(local.getUTCFullYear(), local.getUTCMonth() + 1, local.getUTCDate());
 }
 
+const MORNING_HOUR = 7;
+
+/** Whether the account's night is over, after which mails about the day before go out. */
+export const isMorning = (store: Store, accountId: string): boolean =>
+  new Date(Date.now() - offsetOf(store, accountId) * 60_000).getUTCHours() >= MORNING_HOUR;
+
 const dayId = (accountId: string, day: CalendarDate): string => `${accountId} ${day.toString()}`;
 
 const streakBefore = (store: Store, accountId: string, day: CalendarDate): number =>

@@ -13,7 +13,7 @@ import { onStart, serveAction } from "@service/requests/registry";
 import { fieldsOf } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
-import { offsetOf, todayOf } from "./journal";
+import { isMorning, offsetOf, todayOf } from "./journal";
 import { wordsWritten } from "./words-written";
 
 type Subscription = {
@@ -50,7 +50,6 @@ serveAction(":account/set-progress-report", (request, params) => {
   return changeSettings(request, [[[":schedule", ":progress-report", ":active?"], isOn]]);
 });
 
-const MORNING_HOUR = 7;
 const DAY_MS = 24 * 60 * 60_000;
 const LOOK_EVERY_MS = 10 * 60_000;
 
@@ -91,9 +90,9 @@ async function report(service: Service, accountId: string): Promise<void> {
   const subscription = store.get(":progress-reports", accountId);
   const offset = offsetOf(store, accountId) * 60_000;
   const day = yesterdayOf(service, accountId);
-  const isMorning = new Date(Date.now() - offset).getUTCHours() >= MORNING_HOUR;
   // Later also when the writer has travelled west, where the day before has come again.
-  if (!account || !subscription || !isMorning || subscription["done-with"] >= day.toString()) return;
+  if (!account || !subscription || !isMorning(store, accountId)) return;
+  if (subscription["done-with"] >= day.toString()) return;
   // Noted first: a mail that is lost is better than one at every restart.
   store.put(":progress-reports", accountId, { ...subscription, "done-with": day.toString() });
   const isChosen = getIn(account.settings, [":schedule", ":days", weekdays[getDayOfWeek(day, "en-GB")]!]);

@@ -3,6 +3,7 @@ import { getIn } from "@model/data";
 import { type Summary, summaryOf } from "@model/modes/challenge";
 import type { Text } from "@model/texts/texts";
 import { textFor } from "@service/accounts/language";
+import { isMorning } from "@service/journal/journal";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";
 import type { Service } from "@service/start";
@@ -37,7 +38,7 @@ async function report(service: Service, entry: Entry): Promise<void> {
   const yesterday = dateOf(service, account.id, Date.now() - DAY_MS);
   const written = [entry, entry["last-month"]].find((each) => each?.month === yesterday.month);
   if (!yesterday.isChallengeMonth || !written || entry["reported-on"] === today) return;
-  if (!isReadable(service, entry)) return;
+  if (!isReadable(service, entry) || !isMorning(service.store, account.id)) return;
   // Noted first: a mail that is lost is better than one at every restart.
   service.store.put(":challenges", account.id, { ...entry, "reported-on": today });
   const text = textFor(account);

@@ -63,7 +63,7 @@ test("the challenge counts by day, gives each code once and mails one report a d
 
   const changes = [{ p: [":schedule", ":reports", ":nanowrimo?"], v: true }];
   await ada.mutate(":account/update-settings", { changes });
-  vi.setSystemTime(new Date("2026-11-04T06:00Z"));
+  vi.setSystemTime(new Date("2026-11-04T07:00Z"));
   await service.restart();
   await service.restart();
   const reports = () =>
@@ -74,8 +74,11 @@ test("the challenge counts by day, gives each code once and mails one report a d
   await write(300);
   await ask();
   vi.setSystemTime(new Date("2026-12-01T00:10Z"));
+  await service.restart();
   await write(5);
   await ask();
+  expect(reports(), "while one still writes").toHaveLength(1);
+  vi.setSystemTime(new Date("2026-12-01T07:10Z"));
   await service.restart();
   await expect.poll(() => reports().at(-1)).toContain("300 of 1667");
 });
