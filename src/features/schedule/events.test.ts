@@ -205,12 +205,17 @@ test("whoever undoes what others have built on is told so, and loses nothing els
   await window.settled();
 });
 
-test("a calendar without a date turns from the month of the shoot", async () => {
+test("a calendar turns from the month of the shoot, also when that begins on another day", async () => {
   const board = { "board-id": shownBoardId(window.state)! };
-  await edits(event(":schedule/set-setting", { ...board, key: ":shooting-date", value: "2031-03-10" }));
+  const begin = (value: string) =>
+    edits(event(":schedule/set-setting", { ...board, key: ":shooting-date", value }));
+  await begin("2031-03-10");
   expect(activeView(window.state).date).toBeUndefined();
   window.app.dispatch(event(":schedule.views/next-month"));
   expect(activeView(window.state).date).toBe("2031-04-10");
+  await begin("2031-08-04");
+  window.app.dispatch(event(":schedule.views/next-month"));
+  expect(activeView(window.state).date).toBe("2031-09-04");
 });
 
 test("a drag moves what is selected in sight, and a group's strips of that day only", async () => {

@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { keywordOf, setOf } from "@model/data";
 import type { PlainDate } from "@model/document/dates";
@@ -10,6 +11,7 @@ import { type Expected, editSetting, toggleDayOffOps } from "@model/schedule/ope
 import type { IsoDate, ScheduleSettings, SettingKey } from "@model/schedule/types";
 import { DEFAULT_DAY_START, DEFAULT_MINUTES_PER_PAGE } from "@model/schedule/values";
 import { editing, formatHint, inSchedule, storing } from "../state";
+import { activeView, changingView } from "../views/view-state";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -68,9 +70,13 @@ handle(":schedule/finish-wizard", ({ state, now }, payload) => {
   return { ...closing, "dispatch-after": [first] };
 });
 
-handle(":schedule/set-setting", (context, { "board-id": boardId, key, value }) =>
-  storing(context, editSetting(context.state, boardId, key, value)),
-);
+handle(":schedule/set-setting", (context, { "board-id": boardId, key, value }) => {
+  const { state } = context;
+  const storingIt = storing(context, editSetting(state, boardId, key, value));
+  // The calendar beside it follows the shoot into another month.
+  const isTurned = key === ":shooting-date" && activeView(state).date;
+  return isTurned ? mergeEffects(storingIt, changingView(state, { date: null })) : storingIt;
+});
 
 handle(":schedule/toggle-day-off", (context, { "board-id": boardId, date }) => {
   const day = toIsoDate(date);
