@@ -30,7 +30,10 @@ export type Settings = {
   readonly reachablePrivateAddresses: readonly string[];
   /** IP addresses of reverse proxies, whose "X-Forwarded-For" header tells who the visitor is. */
   readonly trustedProxies: readonly string[];
-  /** Clients of an older version have to upgrade before they go on. */
+  /**
+   * Clients of an older version have to upgrade before they go on. Every build of ours has the same number, so a higher
+   * one shuts out new pages, too.
+   */
   readonly oldestClient: string;
   /** A program that takes each mail on its input, such as "/usr/sbin/sendmail -t". Without one, mails are files. */
   readonly mailCommand: string | undefined;
