@@ -3,6 +3,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { oneWriter, storedDraft, TestBrowser } from "@client/sync/test-window";
+import { outlineFields } from "@features/outline/suggestions/suggestion-events";
 import { getIn, type Keyword, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type HoldsDocument, mainOrder } from "@model/document/paragraph";
@@ -136,7 +137,7 @@ const works = {
   "its changes": ({ drafted }) => [
     event(":research/next-question", { "note-id": drafted, question: "Shorter" }),
   ],
-  outline: () => [setValue(":ai-outline-idea", "A murder"), event(":ai.outlining/start")],
+  outline: ({ draft }) => [setValue(outlineFields(draft).idea, "A murder"), event(":ai.outlining/start")],
   edits: () => [event(":ai.edits/start", { mode: ":ai.edits.mode/branch" })],
   tagging: () => [event(":breakdown-mode/ai-tag-script")],
   synopsis: ({ murder }) => [

@@ -4,9 +4,13 @@ import { onErrand } from "@client/core/loop/event-loop";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
+import { carriedEditState } from "@client/core/state/carried-state";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { newMemberSetting } from "@features/contacts/group-events";
+import { outlineFields } from "@features/outline/suggestions/suggestion-events";
+import { chosenPeople } from "@features/sharing/invite";
+import { assignmentEmails } from "@features/teams/assignment-events";
 import { decode, dict, encode, getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DraftId } from "@model/document/paragraph";
@@ -93,6 +97,48 @@ test("a title page's picture goes to the script for which it was chosen", async 
   const picture = (id: string) => at(app.state, ":scripts", id, ":info", ":title-page", ":image-id");
   expect([picture("a"), picture("b")]).toEqual(["i1", undefined]);
   expect(app.state.edit?.history).toBeUndefined();
+});
+
+const ann = { email: "ann@example.org" };
+
+type Opened = ReturnType<typeof open>["app"];
+const asksService = (app: Opened) => app.events().some(([id]) => id === ":when-all-sent");
+
+test.each<[form: string, filled: readonly AppEvent[], opened: AppEvent, isFilled: (app: Opened) => boolean]>([
+  [
+    "an invitation",
+    [
+      event(":share-modal/toggle", { "open?": true }),
+      event(":ui/add", { setting: ":share-modal/invitees", item: ann }),
+      event(":invitations/create", {}),
+      event(":share-modal/toggle", { "close?": true }),
+    ],
+    event(":share-modal/toggle", { "open?": true }),
+    (app) => chosenPeople(app.state).length > 0,
+  ],
+  [
+    "an assignment",
+    [event(":ui/set-value", { setting: assignmentEmails("a"), value: ann.email })],
+    event(":templates.assignment/create"),
+    asksService,
+  ],
+  [
+    "an outline by the assistant",
+    [event(":ui/set-value", { setting: outlineFields("a").idea, value: { t: "A flood" } })],
+    event(":ai.outlining/start"),
+    asksService,
+  ],
+])("%s that was given up in one script begins empty in the next", async (_, filled, opened, isFilled) => {
+  const isFilledIn = async (id: string) => {
+    const { app, goTo, settle } = open(stateIn(draft("a")));
+    for (const each of filled) app.dispatch(each);
+    await settle();
+    const next = stateIn(draft(id));
+    goTo({ ...next, edit: { ...carriedEditState(app.state), ...next.edit } } as State);
+    app.dispatch(opened);
+    return isFilled(app);
+  };
+  expect([await isFilledIn("a"), await isFilledIn("b")]).toEqual([true, false]);
 });
 
 const files = ["one.txt", "two.txt", "three.txt"].map((name) => new File(["x"], name));

@@ -45,6 +45,7 @@ declare module "@client/core/views/queries" {
 
 export const shareModalFlag = ":share-modal/open?";
 const path = [":ui", ":share-modal"] as const;
+const levelKeys = ["project-id", "script-id", "draft-id"] as const;
 const reload = event(":share-modal/reload");
 const emptyForm = event(":share-modal/reset-invite-form", {});
 
@@ -111,7 +112,8 @@ handle(":share-modal/toggle", ({ state, text }, payload) => {
   const shown = shareModalState(state, projectId);
   // The draft is still on its way.
   if (!shown) return undefined;
-  const isOther = state.ui?.["share-modal"]?.target["project-id"] !== shown.target["project-id"];
+  const last = state.ui?.["share-modal"]?.target;
+  const isOther = levelKeys.some((key) => last?.[key] !== shown.target[key]);
   return {
     "apply-ops": [setAt(path, shown)],
     dispatch: isOpen ? [] : [...(isOther ? [emptyForm] : []), ...refresh(state, projectId)],

@@ -38,7 +38,10 @@ function Included({ label, leftOutFlag: flag }: { readonly label: string; readon
 
 function AssignmentForm() {
   const { text } = useApp();
-  const typed = useQuery(":ui/setting-value", assignmentEmails);
+  const draftId = useQuery(":edited-draft/id") ?? "";
+  const emails = assignmentEmails(draftId);
+  const leftOut = leftOutFlags(draftId);
+  const typed = useQuery(":ui/setting-value", emails);
   const hasEmails = typeof typed === "string" && typed.trim() !== "";
   const isCreating = usePending(assignmentAction);
   return (
@@ -49,7 +52,8 @@ function AssignmentForm() {
         close={closeAssignment}
       />
       <TextArea
-        target={assignmentEmails}
+        key={emails}
+        target={emails}
         id="assignment-member-emails"
         styled
         className="assignment-emails"
@@ -61,12 +65,9 @@ function AssignmentForm() {
       />
       <h3 className="f7 semibold mt1">{text("assignment/included", "Included elements")}</h3>
       <Included label={text("assignment/beat-title", "Beat title")} />
-      <Included
-        label={text("assignment/synopsis", "Beat synopsis")}
-        leftOutFlag={leftOutFlags["beat-content?"]}
-      />
-      <Included label={text("assignment/notes", "Notes")} leftOutFlag={leftOutFlags["notes?"]} />
-      <Included label={text("assignment/script", "Script")} leftOutFlag={leftOutFlags["main-order?"]} />
+      <Included label={text("assignment/synopsis", "Beat synopsis")} leftOutFlag={leftOut["beat-content?"]} />
+      <Included label={text("assignment/notes", "Notes")} leftOutFlag={leftOut["notes?"]} />
+      <Included label={text("assignment/script", "Script")} leftOutFlag={leftOut["main-order?"]} />
       {hasEmails && <LocalMailNote />}
       <PrimaryButton fullWidth extraClass="mt2" disabled={!hasEmails} loading={isCreating} onClick={create}>
         {text("create", "Create")}

@@ -5,7 +5,7 @@ import type { ProjectId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { getIn } from "@model/data";
+import { getIn, type Keyword } from "@model/data";
 import type { HandedOut } from "@model/teams/assignment";
 import { addressesTypedInto, type NotMailed, notMailedWarning } from "./requests";
 
@@ -20,7 +20,7 @@ declare module "@client/core/loop/events" {
     ":templates.assignment/create": null;
     /** The service has every word of the draft. */
     ":templates.assignment/send": Assignment;
-    ":templates.assignment/created": Created;
+    ":templates.assignment/created": Created & Pick<Assignment, "draft-id">;
     ":templates.assignment/error": { readonly "mutation/error"?: string | null };
   }
 }
@@ -32,16 +32,19 @@ declare module "@client/core/records/mutations" {
 }
 
 export const assignmentFlag = ":assignment/modal-open?";
-export const assignmentEmails = ":assignment/emails-input";
 export const assignmentAction = ":projects/create-assignment";
 export const closeAssignment = event(":ui/toggle-off", { flag: assignmentFlag });
 
+/** Another script has other students. */
+export const assignmentEmails = (draftId: string): Keyword => `:assignment/emails-input/${draftId}`;
+
 /** Each of these leaves something out while it is on. */
-export const leftOutFlags = {
-  "beat-content?": ":outline.assignment/no-synopsis",
-  "notes?": ":outline.assignment/no-notes",
-  "main-order?": ":outline.assignment/no-main-order",
-} as const;
+export const leftOutFlags = (draftId: string) =>
+  ({
+    "beat-content?": `:outline.assignment/no-synopsis/${draftId}`,
+    "notes?": `:outline.assignment/no-notes/${draftId}`,
+    "main-order?": `:outline.assignment/no-main-order/${draftId}`,
+  }) as const;
 
 const isUnderWay = ({ edit }: State): boolean =>
   Boolean(getIn(edit?.mutations, [assignmentAction, ":pending?"])) ||
@@ -49,9 +52,11 @@ const isUnderWay = ({ edit }: State): boolean =>
 
 handle(":templates.assignment/create", ({ state }) => {
   const draftId = state.edit?.draft?.id;
-  const emails = addressesTypedInto(state, assignmentEmails);
-  if (!draftId || emails.length === 0 || isUnderWay(state)) return undefined;
-  const isIncluded = (part: keyof HandedOut) => !isUiToggled(state, leftOutFlags[part]);
+  if (!draftId || isUnderWay(state)) return undefined;
+  const emails = addressesTypedInto(state, assignmentEmails(draftId));
+  if (emails.length === 0) return undefined;
+  const leftOut = leftOutFlags(draftId);
+  const isIncluded = (part: keyof HandedOut) => !isUiToggled(state, leftOut[part]);
   const send = event(":templates.assignment/send", {
     emails,
     "draft-id": draftId,
@@ -70,14 +75,14 @@ handle(":templates.assignment/send", ({ state }, assignment) => ({
   mutate: !getIn(state.edit?.mutations, [assignmentAction, ":pending?"]) && [
     {
       action: action(assignmentAction, assignment),
-      then: event(":templates.assignment/created", {}),
+      then: event(":templates.assignment/created", { "draft-id": assignment["draft-id"] }),
       "on-error": event(":templates.assignment/error", {}),
     },
   ],
 }));
 
 handle(":templates.assignment/created", ({ text }, created) => {
-  const { "project-id": projectId, "invalid-emails": invalid = [] } = created;
+  const { "draft-id": draftId, "project-id": projectId, "invalid-emails": invalid = [] } = created;
   const done = text("assignment/created", "Assignment created");
   const exceptions = text("assignment/invalid", "But not for invalid emails: %1", [invalid.join(", ")]);
   const notice =
@@ -86,7 +91,7 @@ handle(":templates.assignment/created", ({ text }, created) => {
       : { message: done, "disappear-after": 2000 };
   return {
     dispatch: [
-      event(":ui/set-value", { setting: assignmentEmails, value: null }),
+      event(":ui/set-value", { setting: assignmentEmails(draftId), value: null }),
       closeAssignment,
       refetchDesk,
       event(":transition", { topic: topic(":desk", ":projects", projectId) }),

@@ -5,20 +5,21 @@ import { TextInput } from "@client/ui/inputs/TextInput";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { SaveButton } from "@client/ui/overlays/SaveButton";
 import { PromptField } from "@features/context-picker/PromptField";
-import { FIRST_LENGTH } from "./suggestion-events";
+import { FIRST_LENGTH, outlineFields } from "./suggestion-events";
 
 /** Asks the assistant for a first outline. */
 export function OutlinePrompt() {
   const { text } = useApp();
   const isRunning = useQuery(":ai.outlining/running?");
-  const length = useQuery(":ui/setting-value", ":ai-outline-length");
+  const fields = outlineFields(useQuery(":edited-draft/id") ?? "");
+  const length = useQuery(":ui/setting-value", fields.length);
   const lengthLabel = text("ai.outlining/length", "Target length");
   return (
-    <div className="outline-prompt">
+    <div className="outline-prompt" key={fields.idea}>
       <h3 className="field-label">{text("ai.outlining/idea-label", "What do you want to write about?")}</h3>
       <PromptField
         id="outlining-ai"
-        setting=":ai-outline-idea"
+        setting={fields.idea}
         placeholder={text("ai.outlining/idea", "Your idea...")}
       />
       <p>
@@ -28,7 +29,7 @@ export function OutlinePrompt() {
         )}
       </p>
       <TextInput
-        setting=":ai-outline-length"
+        setting={fields.length}
         defaultValue={typeof length === "string" ? length : FIRST_LENGTH}
         placeholder={lengthLabel}
         aria-label={lengthLabel}

@@ -11,7 +11,7 @@ import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { boardOf } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
-import "./suggestion-events";
+import { outlineFields } from "./suggestion-events";
 
 const topic = [":drafts", "d" as DraftId] as const;
 
@@ -41,7 +41,7 @@ test("only the outline that is still waited for comes, as one step that undo tak
       "request-id": id,
       changes: [{ change: "add", id: "x", text, "scene-kind": ":heading-1" }] as never,
     });
-  window.dispatch(setValue(":ai-outline-idea", "A flood"));
+  window.dispatch(setValue(outlineFields("d").idea, "A flood"));
   const first = ask();
   window.dispatch(event(":ai.outlining/cancel"));
   window.dispatch(answer(first, "Late"));

@@ -9,7 +9,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, equal, isEmptyMap, lookup } from "@model/data";
+import { type Dict, equal, isEmptyMap, type Keyword, lookup } from "@model/data";
 import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { asImported } from "@model/journal/changes-text";
 import type { Ids } from "@model/outline/outline";
@@ -83,6 +83,10 @@ export const promptFlag = ":board/ai-outline-prompt?";
 export const QUESTION_ID = "outlining-question";
 export const FIRST_LENGTH = "an essay of 5000 words";
 
+/** The next document is about something else. */
+export const outlineFields = (draftId: string) =>
+  ({ idea: `:ai-outline-idea/${draftId}`, length: `:ai-outline-length/${draftId}` }) as const;
+
 const askingPath = [":edit", ":outline", ":asking"] as const;
 const sessionsPath = [":edit", ":outline", ":sessions"];
 
@@ -129,7 +133,7 @@ const forOpenDraft =
   (context: HandlerContext, payload: Payload) =>
     equal(payload.topic, context.state.topic) ? handler(context, payload) : undefined;
 
-function typed(state: State, setting: ":ai-outline-idea" | ":ai-outlining-question"): RichText {
+function typed(state: State, setting: Keyword): RichText {
   const value = uiSetting(state, setting);
   return isRichText(value) ? value : emptyRichText;
 }
@@ -150,12 +154,13 @@ handle(":ai.outlining/send", ({ state }, { request: [id, payload] }) => ({
 handle(":ai.outlining/start", (context) => {
   const { state, text, newId } = context;
   if (!state.topic || wantedOutline(state)) return;
-  const idea = typed(state, ":ai-outline-idea");
+  const fields = outlineFields(state.edit?.draft?.id ?? "");
+  const idea = typed(state, fields.idea);
   if (!idea.t.trim()) {
     const message = text("ai.outlining/needs-idea", "Idea can't be empty");
     return { dispatch: [event(":notifications/show", { kind: ":warn", "disappear-after": 3000, message })] };
   }
-  const length = uiSetting(state, ":ai-outline-length") ?? FIRST_LENGTH;
+  const length = uiSetting(state, fields.length) ?? FIRST_LENGTH;
   const id = newId();
   return {
     "apply-ops": [setAt([":wanted-outlines", state.topic], id)],
