@@ -137,6 +137,7 @@ handle(":backend/warn-disconnect", ({ state, text }, loss) => {
     "offline?": true,
     message: text("backend/warn-disconnect", "Browser offline limit"),
     info: [
+      text("error/changes-stay", "Your unsent changes stay on this device until they can be sent."),
       text(
         "connection/long-offline",
         "You have been offline for more than 10 minutes. Please use the app for extended offline work – the browser app is for online work only.",
