@@ -3,6 +3,7 @@ import { topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { getIn } from "@model/data";
+import { articlesFor } from "@service/help/articles";
 import { expect, test } from "vitest";
 import "@client/core/records/mutate";
 import "@client/ui/interface-state";
@@ -60,6 +61,21 @@ test("without a board of ideas a feature request is written in the panel, which 
   page.dispatch(event(":support/request-feature"));
   expect(page.events().map(([id]) => id)).toContain(":open-feature-requests");
   expect(page.isOpen()).toBe(true);
+});
+
+// French readers search in their own words.
+test.each([
+  ["rename", "first-steps"],
+  ["rename", "keys"],
+  ["archive", "first-steps"],
+  ["imprimer", "files"],
+  ["exporter", "files"],
+  ["annuler", "snapshots"],
+])('"%s" finds the guide %s', (query, name) => {
+  for (const product of ["Kestrane", "Plumetta"]) {
+    const guides = articlesFor(product).map((guide) => ({ ...guide, href: guide.name }));
+    expect(findArticles(query, guides).map(({ href }) => href)).toContain(name);
+  }
 });
 
 test("a search finds articles by their words, also misspelt, and a blank one lists all", () => {
