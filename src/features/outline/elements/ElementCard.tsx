@@ -11,7 +11,7 @@ import { classes } from "@client/ui/styles/colors";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ElementList } from "@model/outline/cards";
-import { type DragEvent, type KeyboardEvent, memo, useRef, useState } from "react";
+import { type DragEvent, type KeyboardEvent, memo, useId, useRef, useState } from "react";
 import { CardField } from "../cards/CardField";
 import { cardElementId } from "../cards/card-events";
 import {
@@ -84,15 +84,21 @@ function CharacterControls({ card, isEditable }: Shown) {
   const { dispatch, text } = useApp();
   const of = { "paragraph-id": card.id };
   const name = card["script-name"];
+  const nameId = useId();
   return (
     <div className="element-own">
       {typeof name === "string" && (
-        <CommittedInput
-          aria-label={text("board/script-name", "Script name")}
-          value={name}
-          disabled={!isEditable}
-          onCommit={(typed) => dispatch(event(":outline.characters/set-script-name", { ...of, name: typed }))}
-        />
+        <>
+          <label htmlFor={nameId}>{text("board/script-name", "Script name")}</label>
+          <CommittedInput
+            id={nameId}
+            value={name}
+            disabled={!isEditable}
+            onCommit={(typed) =>
+              dispatch(event(":outline.characters/set-script-name", { ...of, name: typed }))
+            }
+          />
+        </>
       )}
       <GenderPicker
         gender={card.gender}
