@@ -106,6 +106,7 @@ export function useNoteMenu(note: Paragraph | undefined): readonly MenuItem[] {
       icon: ":ui/trash",
       "on-click": event(":ui.prompt/open", {
         message: text("sure", "Sure?"),
+        info: note.title?.t.trim() || text("untitled", "Untitled"),
         then: event(":notes/delete", { id: note.id }),
       }),
     },

@@ -53,7 +53,7 @@ function titleList(titles: readonly string[]): string {
 /** For the question whether somebody loses their access. */
 export function leavingInfo(text: Text, { copies, owned, name }: Leaving) {
   const titles = titleList(owned);
-  const points = [
+  const losses = [
     copies > 0 &&
       text(
         "share/unmerged",
@@ -73,5 +73,9 @@ export function leavingInfo(text: Text, { copies, owned, name }: Leaving) {
             [name, titles],
           )),
   ].filter((point) => point !== false);
-  return points.length > 0 && { info: points.length > 1 ? points : points[0], "info-kind": ":warn" as const };
+  const points = name ? [name, ...losses] : losses;
+  return {
+    info: points.length > 1 ? points : points[0],
+    ...(losses.length > 0 && { "info-kind": ":warn" as const }),
+  };
 }

@@ -7,10 +7,11 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { Icon } from "@client/ui/icons/Icon";
+import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
-import { getIn } from "@model/data";
+import { usePending } from "@client/ui/use-pending";
 import { allTemplates, formatOf, hasPlaceholders, type Template } from "@model/templates/template";
-import type { FocusEvent, KeyboardEvent } from "react";
+import { useState } from "react";
 
 type Props = { readonly template: Template };
 
@@ -42,30 +43,20 @@ function Markers({ template }: Props) {
 
 function NameField({ template: { id, description, "share-id": shareId } }: Props) {
   const { dispatch, text } = useApp();
-  const hasFailed = Boolean(getIn(useQuery(":mutation-status", [":templates/rename", id]), [":error"]));
-  const rename = ({ target }: FocusEvent<HTMLInputElement>) => {
-    if (!shareId) return;
-    dispatch(event(":template/rename", { "template-id": id, description: target.value }));
-    if (target.value.trim() === "") target.value = description;
-  };
-  const leave = (key: KeyboardEvent<HTMLInputElement>) => {
-    if (key.key !== "Enter" && key.key !== "Escape") return;
-    key.preventDefault();
-    key.stopPropagation();
-    key.currentTarget.blur();
+  const [given, setGiven] = useState(description);
+  const isRenaming = usePending([":templates/rename", id]);
+  const rename = (typed: string) => {
+    setGiven(typed);
+    dispatch(event(":template/rename", { "template-id": id, description: typed }));
   };
   return (
-    <input
-      // The field shows the stored name again when that changes, or when a new one was refused.
-      key={`${description} ${hasFailed}`}
+    <CommittedInput
       className="template-name"
       aria-label={text("templates/name", "Template name")}
-      autoComplete="off"
       maxLength={200}
       readOnly={!shareId}
-      defaultValue={description}
-      onBlur={rename}
-      onKeyDown={leave}
+      value={isRenaming ? given : description}
+      onCommit={rename}
     />
   );
 }
@@ -76,6 +67,9 @@ function TemplateRow({ template }: Props) {
   const shareId = template["share-id"];
   const archive = event(":ui.prompt/open", {
     message: text("templates/sure-short", "Sure?"),
+    info: text("templates/archive-info", '"%1" stays in this list as long as a class or a project uses it.', [
+      template.description,
+    ]),
     then: event(":templates/archive", { "template-id": template.id }),
   });
   const share = () =>

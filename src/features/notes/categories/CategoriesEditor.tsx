@@ -39,9 +39,11 @@ function CategoryRow({ category }: { readonly category: NoteCategory }) {
   const remove = () => {
     const notes = orderParagraphs({ document: answerNow(app, ":document") }, notesPath);
     const count = notes.filter((note) => note["category-id"] === category.id).length;
+    const name = category.name || text("untitled", "Untitled");
     const prompt = event(":ui.prompt/open", {
       message: text("sure", "Sure?"),
-      info: count > 0 && text("notes/lose-category", "Notes that lose this category: %1", [count]),
+      info:
+        count > 0 ? [name, text("notes/lose-category", "Notes that lose this category: %1", [count])] : name,
       then: event(":scripts.notes/delete-category", of),
     });
     dispatch(prompt);
