@@ -35,7 +35,9 @@ export function conclusionMail(service: Service, review: StoredReview, from: Acc
   const subject = text("mails/reviewed", '%1 has reviewed "%2"', [nameOf(from), titleOf(review, text)]);
   const way = text("mails/reviewed-link", "Open this link to read the review:");
   const link = `${way}\n${service.url}${reviewPath(review)}`;
-  return { to, subject, text: paragraphs(`${subject}.`, review.conclusion, link) };
+  // Who came by a link hasn't told the writer their address.
+  const replyTo = review["link-id"] ? undefined : from.email;
+  return { to, replyTo, subject, text: paragraphs(`${subject}.`, review.conclusion, link) };
 }
 
 export async function wasSent({ mail }: Service, message: Mail): Promise<boolean> {

@@ -154,7 +154,10 @@ test("comments are their reviewer's alone until the conclusion, and then lie on 
     tail.id,
     "red door",
   ]);
-  expect(mailsTo(service.dataDir, "ada@example.com").at(-1)).toContain("Good.");
+  const mail = mailsTo(service.dataDir, "ada@example.com").at(-1);
+  expect(mail).toContain("Good.");
+  // He came by a link.
+  expect(mail).not.toContain("bob@example.com");
 
   comment(ada, undefined, "For the blood", { "reply-to": published[0]!.id });
   await ada.next(":comments/stored");
@@ -246,6 +249,9 @@ test("a mailed token lets in one person, who can be asked again; a reader of the
 
   await share(ada, cat, { "script-id": script }, "readonly");
   expect(await cat.ask([":review-info", (await link()).id])).not.toHaveProperty("token");
+
+  await bob.mutate(":reviews/conclude", { "review-id": first, conclusion: "Good." });
+  expect(mailsTo(service.dataDir, "ada@example.com").at(-1)).toContain("Reply-To: bob@example.com");
 });
 
 test("who is removed keeps no way in by their own requests, while their reviewers can finish", async () => {
