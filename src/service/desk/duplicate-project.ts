@@ -4,6 +4,7 @@ import type { SignedIn } from "@service/requests/registry";
 import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
+import { passUserSettings } from "@service/templates/script-from-template";
 import type { Project } from "./records";
 
 /** Gives the new id of each folder by its old one. */
@@ -40,10 +41,11 @@ export async function prepareCopies(service: SignedIn, source: Project): Promise
 export function copyProjectInto(service: Service, source: Project, target: Project): Project {
   const { store, documents } = service;
   const folderIds = copyFolders(service, source, target);
-  const originals = copiedScripts(service, source, target["created-by"]);
+  const accountId = target["created-by"];
+  const originals = copiedScripts(service, source, accountId);
   const copies = originals.map((script) => {
     const { episode } = script.info;
-    return createScript(service, target["created-by"], {
+    const copy = createScript(service, accountId, {
       document: documents.head(script["master-id"]).document,
       fields: {
         ...textFieldsOf(script),
@@ -52,10 +54,12 @@ export function copyProjectInto(service: Service, source: Project, target: Proje
         "folder-id": folderIds.get(script["folder-id"]) ?? null,
       },
     });
+    passUserSettings(service, accountId, script.id, copy.id);
+    return copy;
   });
   writeAuditLog(service, {
     action: "copy",
-    "account-id": target["created-by"],
+    "account-id": accountId,
     "project-id": source.id,
     description: target.name,
   });

@@ -47,6 +47,7 @@ import {
 import { changeAccess } from "@service/sharing/change-access";
 import { isGuest } from "@service/sharing/records";
 import type { Service } from "@service/start";
+import { passUserSettings } from "@service/templates/script-from-template";
 import { changeOutline, outlineOf } from "./drafts";
 import { bibleFor, mayRead } from "./season-cards";
 
@@ -166,7 +167,7 @@ function createEpisode(
   const empty = firstDocument(request.settings.flavour);
   const { format = empty.format, "custom-elements": customElements } = state.document ?? {};
   const { page, "title-page": titlePage } = bible.info;
-  return createScript(request, request.account.id, {
+  const script = createScript(request, request.account.id, {
     document: {
       ...empty,
       paragraphs: dictById(allParagraphsOf(travelling)),
@@ -186,6 +187,8 @@ function createEpisode(
       },
     },
   });
+  passUserSettings(request, request.account.id, bible.id, script.id);
+  return script;
 }
 
 /** Whoever can do more in the season outline than in its project keeps that in what is made of its columns. */

@@ -1,5 +1,4 @@
 import type { Document } from "@model/document/paragraph";
-import { elementSettings } from "@model/document/structure-template";
 import { implies } from "@model/sharing/roles";
 import { textFor } from "@service/accounts/language";
 import { writeAuditLog } from "@service/audit-log/write";
@@ -26,7 +25,11 @@ import { changeAccess } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
 import { takeStatusesAlong } from "@service/statuses/moved-statuses";
 import { newId } from "@service/storage/ids";
-import { keepUserSettings, startFromTemplate } from "@service/templates/script-from-template";
+import {
+  keepUserSettings,
+  passUserSettings,
+  startFromTemplate,
+} from "@service/templates/script-from-template";
 import type { Script } from "./records";
 
 const TEXT_FIELDS = ["title", "subtitle", "written-by", "genre", "logline"] as const;
@@ -154,8 +157,8 @@ serveRoute("POST /scripts", async (request) => {
     takeTagsAlong(request, { ...move, accountId: account.id });
     takeCardsAlong(request, { ...move, accountId: account.id });
     takeStatusesAlong(request, move);
-    const own = copiedId ? elementSettings(account.settings, copiedId) : start?.userSettings;
-    keepUserSettings(request, account.id, script.id, own);
+    if (copiedId) passUserSettings(request, account.id, copiedId, script.id);
+    else keepUserSettings(request, account.id, script.id, start?.userSettings);
     return createdAnswer(script);
   });
 });

@@ -2,7 +2,7 @@ import { dict, entriesOf, isEmptyMap, setIn } from "@model/data";
 
 import type { Document } from "@model/document/paragraph";
 import type { PlaceholderData } from "@model/document/placeholders";
-import type { TemplateFormat } from "@model/document/structure-template";
+import { elementSettings, type TemplateFormat } from "@model/document/structure-template";
 import { formatOf } from "@model/templates/template";
 import { documentSettings, templateOperations } from "@model/templates/use-template";
 import { firstDocument } from "@service/drafts/first-document";
@@ -67,6 +67,17 @@ export function startFromTemplate(service: Service, accountId: string, fields: F
   } catch (error) {
     throw error instanceof Conflict ? refused("This template is damaged and can't be used.") : error;
   }
+}
+
+/** What is made of a script keeps the keys that the account has set for its elements. */
+export function passUserSettings(
+  service: Service,
+  accountId: string,
+  fromId: string,
+  scriptId: string,
+): void {
+  const settings = service.store.get(":accounts", accountId)?.settings;
+  keepUserSettings(service, accountId, scriptId, elementSettings(settings, fromId));
 }
 
 /** The keys that a template's writer had set become the account's for its new script. */

@@ -1,8 +1,8 @@
-import { dict, getIn, newId } from "@model/data";
+import { type Dict, dict, getIn, newId, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { allTemplates, type TemplateLists } from "@model/templates/template";
-import { field, newScript, signedUp, type TestClient, testService } from "@service/test-client";
+import { field, newScript, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
 let service: Awaited<ReturnType<typeof testService>>;
@@ -38,10 +38,12 @@ test("a script starts with its template's text, picture and format; the keys go 
     { "image-id": "original" },
   ]);
   expect(document.format).toEqual({ page: { lines: 40 } });
-  const copy = await newScript(ada, { "script-id": script });
+  const project = thenOf(await ada.mutate(":projects/create", { name: "Tides" }))["project-id"];
+  await newScript(ada, { "script-id": script, "project-id": project });
+  await ada.mutate(":projects/create", { name: "Tides (copy)", "duplicate-of": project });
   const account = await ada.ask([":current-account"]);
-  for (const each of [script, copy.script])
-    expect(getIn(account, [":settings", ":key-bindings", each])).toEqual({ scene: "1" });
+  const kept = [...values(getIn(account, [":settings", ":key-bindings"]) as Dict<string, unknown>)];
+  expect(kept).toEqual(["script", "copy", "copy in the copied project"].map(() => ({ scene: "1" })));
 
   expect((await eve.post("/scripts", request)).status).toBe(422);
   expect((await eve.ask([":desk"]))["script-ids"]).toEqual([]);
