@@ -12,6 +12,7 @@ import { type ContainerKind, containerKind } from "@model/document/containers";
 import { screenplayElementTable } from "@model/document/element-kinds";
 import { isAutocompleteVisible } from "@model/document/keys/autocompleter";
 import { paragraphById } from "@model/document/paragraph";
+import { hidesScript } from "@model/merge/shown-part";
 
 type Test = (state: State) => unknown;
 
@@ -81,7 +82,9 @@ const tests = {
   "guest?": (state) => isGuest(state["current-account"]),
   "admin?": (state) => state["current-account"]?.["admin?"],
   "ai-features?": isAiEnabled,
-  "table-read?": at(":current-account", ":settings", ":table-reads?"),
+  "table-read?": (state) =>
+    getIn(state, [":current-account", ":settings", ":table-reads?"]) &&
+    !hidesScript(state.edit?.draft?.info?.["excerpt-config"]),
   "desktop?": at(":env-info", ":desktop?"),
   "ios?": at(":env-info", ":ios?"),
   browser: (state) => !state["env-info"]?.["app?"],

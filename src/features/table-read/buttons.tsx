@@ -4,6 +4,7 @@ import type { AtParagraph } from "@client/page/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { ToolbarButton } from "@client/ui/buttons/ToolbarButton";
 import type { ParagraphId } from "@model/document/rich-text";
+import { hidesScript } from "@model/merge/shown-part";
 import { useRead } from "./queries";
 
 type Look = { readonly id: ParagraphId; readonly status?: ":loading" | ":playing" | ":stopped" | undefined };
@@ -60,7 +61,8 @@ export function TableReadControl() {
   const isWanted = useQuery(":settings/value", [":table-reads?"]);
   const isOffered = useQuery(":feature-enabled?", ":table-read");
   const isOn = Boolean(useRead("on?"));
-  if (!isWanted || !isOffered) return null;
+  const parts = useQuery(":edited-draft")?.info?.["excerpt-config"];
+  if (!isWanted || !isOffered || hidesScript(parts)) return null;
   return (
     <ToolbarButton
       icon=":phosphor/user-sound"
