@@ -52,11 +52,15 @@ test("a writer consents once, and a co-writer joins the same meeting", async () 
   expect(startMeeting.mock.calls).toEqual([["grant for yes", "Low Water", expect.any(Function)]]);
 });
 
-test("an address that isn't https never reaches the writer", async () => {
+test("an address that isn't https never reaches the writer, whose next try waits for a new consent", async () => {
   const cleo = await connectedWriter("Cleo");
   await fetch(await consent(cleo));
   startMeeting.mockResolvedValueOnce("javascript:alert(1)");
-  askForMeeting(cleo, (await newScript(cleo)).draft);
+  const { draft } = await newScript(cleo);
+  askForMeeting(cleo, draft);
   expect(await cleo.next(":notifications/show")).toMatchObject({ kind: ":warn" });
+  askForMeeting(cleo, draft);
+  await cleo.next(":drafts.zoom/oauth!");
+  expect(await cleo.ask([":current-account"])).toMatchObject({ "zoom?": false });
   cleo.close();
 });

@@ -112,7 +112,11 @@ serveMessage(":drafts.zoom/request-meeting", (service, connection, payload) => {
     return connection.send(":drafts.zoom/meeting-created", { url: last.url });
   if (fields["meeting-state"] === ":active") return giveUp();
   const grant = store.get(":meeting-grants", account.id)?.grant;
-  if (!grant) return connection.send(":drafts.zoom/oauth!", null);
+  if (!grant) {
+    // The window asks again as soon as the account is connected, which it may have been until the last try.
+    store.put(":accounts", account.id, { ...account, "zoom?": false });
+    return connection.send(":drafts.zoom/oauth!", null);
+  }
   startMeeting(service, settings.meetings, connection, draft, grant).catch((error: unknown) => {
     log.error("A meeting could not be started", error);
     // The writer may have taken the grant back, so the next try asks for a new one.
