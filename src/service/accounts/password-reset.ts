@@ -13,11 +13,10 @@ import {
   newPasswordHash,
   setPassword,
 } from "./accounts";
-import { firstSettings, languageOf, textFor } from "./language";
 import { passwordResetMail } from "./mails";
 import type { Account } from "./records";
 import { findToken, issueToken, spendTokensOf } from "./sessions";
-import { sheetButtonClass, sheetMessage, sheetPage } from "./sheet-page";
+import { sheetButtonClass, sheetFor, sheetMessage } from "./sheet-page";
 
 /** The link goes to the account's own address and nowhere else. False when no mail has gone out. */
 export async function mailPasswordReset(service: Service, account: Account): Promise<boolean> {
@@ -55,8 +54,7 @@ serveRoute(
 
 /** In the language of the mail that has led here. */
 async function page(request: HttpRequest, account: Account | undefined, contentIn: (text: Text) => string) {
-  const reader = account ?? { settings: firstSettings(request) };
-  return { page: await sheetPage(request.settings, contentIn(textFor(reader)), languageOf(reader)) };
+  return { page: await sheetFor(request, account, contentIn) };
 }
 
 const form =

@@ -1,6 +1,10 @@
 import { appName } from "@model/product/build";
+import type { Text } from "@model/texts/texts";
+import type { HttpRequest } from "@service/requests/registry";
 import { styleSheetLinks } from "@service/requests/static-files";
 import type { Settings } from "@service/settings";
+import { firstSettings, languageOf, textFor } from "./language";
+import type { Account } from "./records";
 
 /** A page of the service that looks like the client's account screens. The content is HTML as it stands. */
 export const sheetPage = async (
@@ -20,6 +24,16 @@ ${await styleSheetLinks(clientDir)}
   <header class="sign-in-top"><img src="/img/logo.svg" width="36" height="36" alt="${appName}"></header>
   <main class="sign-in-body"><div class="sign-in-stack"><div class="sign-in-sheet">${content}</div></div></main>
 </div>`;
+
+/** In the account's language; without one, in that of the browser. */
+export function sheetFor(
+  request: HttpRequest,
+  account: Account | null | undefined,
+  contentIn: (text: Text) => string,
+): Promise<string> {
+  const reader = account ?? { settings: firstSettings(request) };
+  return sheetPage(request.settings, contentIn(textFor(reader)), languageOf(reader));
+}
 
 export const escapeHtml = (text: string): string =>
   text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);

@@ -1,12 +1,13 @@
+import type { Text } from "@model/texts/texts";
 import { forgetWith } from "@service/accounts/forgetting";
 import { issueToken, takeToken } from "@service/accounts/sessions";
-import { sheetPage } from "@service/accounts/sheet-page";
+import { sheetFor } from "@service/accounts/sheet-page";
 import type { Draft } from "@service/drafts/records";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
 import { tellFacts } from "@service/requests/facts";
-import { type HttpAnswer, serveMessage, serveRoute } from "@service/requests/registry";
+import { type HttpAnswer, type HttpRequest, serveMessage, serveRoute } from "@service/requests/registry";
 import { fieldsOf } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
@@ -40,12 +41,15 @@ tellFacts(({ settings }) => ({ "meetings?": settings.meetings !== undefined }));
 
 const returnAddress = ({ url }: Service): string => `${url}/oauth/zoom/done`;
 
-const page = async ({ settings }: Service, status: number, sentence: string): Promise<HttpAnswer> => ({
-  status,
-  page: await sheetPage(settings, `<p>${sentence}</p>`),
+const notConnected = async (request: HttpRequest): Promise<HttpAnswer> => ({
+  status: 400,
+  page: await sheetFor(
+    request,
+    request.visitor,
+    (text) =>
+      `<p>${text("zoom/not-connected", "Zoom could not be connected. Please start again from your draft.")}</p>`,
+  ),
 });
-
-const NOT_CONNECTED = "Zoom could not be connected. Please start again from your draft.";
 
 function keepGrant({ store, settings }: Service, accountId: string, grant: string): void {
   const account = store.get(":accounts", accountId);
@@ -61,7 +65,7 @@ function keepGrant({ store, settings }: Service, accountId: string, grant: strin
 serveRoute("GET /oauth/zoom", (request) => {
   const provider = request.settings.meetings;
   const accountId = takeToken(request.store, request.query.get("login-token"), ":login");
-  if (!provider || !accountId) return page(request, 400, NOT_CONNECTED);
+  if (!provider || !accountId) return notConnected(request);
   const token = { purpose: ":meeting-consent", "account-id": accountId, "lasts-ms": 15 * 60_000 } as const;
   const state = issueToken(request.store, randomToken(), token);
   return { status: 302, headers: { location: provider.consentAddress(state, returnAddress(request)) } };
@@ -72,11 +76,13 @@ serveRoute("GET /oauth/zoom/done", async (request) => {
   const accountId = takeToken(request.store, query.get("state"), ":meeting-consent");
   const code = query.get("code");
   // Somebody else's link must not connect this browser's Zoom to their account.
-  if (!accountId || !code || (visitor && visitor.id !== accountId)) return page(request, 400, NOT_CONNECTED);
+  if (!accountId || !code || (visitor && visitor.id !== accountId)) return notConnected(request);
   const grant = await settings.meetings?.grantOf(code, returnAddress(request)).catch(() => undefined);
-  if (!grant) return page(request, 400, NOT_CONNECTED);
+  if (!grant) return notConnected(request);
   keepGrant(request, accountId, grant);
-  return page(request, 200, "Zoom is connected. You can close this window.");
+  const content = (text: Text) =>
+    `<p>${text("zoom/connected", "Zoom is connected. You can close this window.")}</p>`;
+  return { page: await sheetFor(request, request.store.get(":accounts", accountId), content) };
 });
 
 async function startMeeting(

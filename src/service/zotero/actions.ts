@@ -1,7 +1,8 @@
 import { dict, type Path } from "@model/data";
+import type { Text } from "@model/texts/texts";
 import { forgetWith } from "@service/accounts/forgetting";
 import type { Account } from "@service/accounts/records";
-import { escapeHtml, sheetButtonClass, sheetPage } from "@service/accounts/sheet-page";
+import { escapeHtml, sheetButtonClass, sheetFor } from "@service/accounts/sheet-page";
 import { tellFacts } from "@service/requests/facts";
 import { hourlyLimit } from "@service/requests/limits";
 import {
@@ -93,19 +94,18 @@ serveAction(":zotero/authorize", async (request) => {
   return { then: { "authorize-url": `${client.url}/authorize?${query}` } };
 });
 
-const consent = (account: Account): string => `<h1>Connect Zotero</h1>
-<p>Your Zotero library will be connected to this account: <b>${escapeHtml(account.email)}</b></p>
-<form method="post" class="sign-in-form"><button class="${sheetButtonClass}">Connect</button></form>`;
+const consent =
+  (account: Account) =>
+  (text: Text): string =>
+    `<h1>${text("zotero/connect", "Connect Zotero")}</h1>
+<p>${text("zotero/connect-account", "Your Zotero library will be connected to this account:")} <b>${escapeHtml(account.email)}</b></p>
+<form method="post" class="sign-in-form">
+  <button class="${sheetButtonClass}">${text("zotero/connect-button", "Connect")}</button>
+</form>`;
 
 /** Zotero sends the browser back, and the form of a browser that isn't signed in sends the same address again. */
 async function comeBack(request: HttpRequest, isConfirmed: boolean): Promise<HttpAnswer> {
   const { store, settings, query, visitor } = request;
-  const page = async (content: string, status = 200) => ({
-    status,
-    page: await sheetPage(settings, content),
-  });
-  const failure = () =>
-    page("<p>Zotero could not be connected. Please start again from your settings.</p>", 400);
   const given = {
     oauth_token: query.get("oauth_token") ?? "",
     oauth_verifier: query.get("oauth_verifier") ?? "",
@@ -113,6 +113,16 @@ async function comeBack(request: HttpRequest, isConfirmed: boolean): Promise<Htt
   const asked = store.get(":zotero-requests", hashToken(given.oauth_token));
   const account = store.get(":accounts", asked?.["account-id"]);
   const client = settings.zotero.oauth;
+  const page = async (content: (text: Text) => string, status = 200) => ({
+    status,
+    page: await sheetFor(request, visitor ?? account, content),
+  });
+  const failure = () =>
+    page(
+      (text) =>
+        `<p>${text("zotero/not-connected", "Zotero could not be connected. Please start again from your settings.")}</p>`,
+      400,
+    );
   // Somebody else's link must not connect this browser's library to their account.
   const isForeign = visitor && visitor.id !== account?.id;
   if (asked && account && !visitor && !isConfirmed && asked["expires-at"] >= new Date())
@@ -123,7 +133,9 @@ async function comeBack(request: HttpRequest, isConfirmed: boolean): Promise<Htt
   const granted = await askForToken(client, "access", given, secret).catch(() => undefined);
   if (!granted?.userId) return failure();
   connect(request, account.id, { userId: granted.userId, key: granted.secret });
-  return page("<p>Zotero is connected. You can close this window.</p>");
+  return page(
+    (text) => `<p>${text("zotero/connected", "Zotero is connected. You can close this window.")}</p>`,
+  );
 }
 
 serveRoute("GET /auth/zotero/callback", (request) => comeBack(request, false));

@@ -50,10 +50,15 @@ test("an approval at Zotero connects the account that asked, once", async () => 
   const client = await signedUp(service, "Eve");
   expect(thenOf(await client.mutate(":zotero/authorize"))["authorize-url"]).toContain("oauth_token=asked");
   const comeBack = (method: string) =>
-    fetch(`${service.url}/auth/zotero/callback?oauth_token=asked&oauth_verifier=yes`, { method });
+    fetch(`${service.url}/auth/zotero/callback?oauth_token=asked&oauth_verifier=yes`, {
+      method,
+      headers: { "accept-language": "fr" },
+    });
   // Whoever isn't signed in must see first whose account it is.
   expect(await (await comeBack("GET")).text()).toContain("eve@example.com");
   expect((await synced(client))[0]?.connection).toBeNull();
-  expect([(await comeBack("POST")).status, (await comeBack("POST")).status]).toEqual([200, 400]);
+  expect((await comeBack("POST")).status).toBe(200);
+  const refused = await comeBack("POST");
+  expect([refused.status, await refused.text()]).toEqual([400, expect.stringContaining("Recommencez")]);
   expect((await synced(client)).at(-1)?.connection?.status).toBe("synced");
 });

@@ -1,25 +1,29 @@
 // From an account that a provider has vouched for to a signed-in window.
 import { signInLink } from "@model/account/sign-in-link";
 import { appName } from "@model/product/build";
+import type { Text } from "@model/texts/texts";
 import { redirectTo } from "@service/requests/answers";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
 import { fieldsOf, optionalText } from "@service/requests/request-checks";
 import { isGuest } from "@service/sharing/records";
 import { randomToken } from "@service/storage/secrets";
 import { findToken, issueLoginToken, issueToken, spendToken, takeToken } from "../sessions";
-import { escapeHtml, sheetButtonClass, sheetMessage, sheetPage } from "../sheet-page";
+import { escapeHtml, sheetButtonClass, sheetFor, sheetMessage } from "../sheet-page";
 import { needsCode, spendCode } from "../two-factor/codes";
 
-async function openAppPage({ store, settings }: HttpRequest, accountId: string): Promise<HttpAnswer> {
+async function openAppPage(request: HttpRequest, accountId: string): Promise<HttpAnswer> {
+  const { store } = request;
   const href = signInLink({ token: issueLoginToken(store, accountId) });
   const refresh = `<meta http-equiv="refresh" content="0; url=${escapeHtml(href)}">`;
-  const link = { label: `Open ${appName}`, href };
-  const content = sheetMessage(
-    "You are signed in",
-    `Once ${appName} has opened, you can close this page.`,
-    link,
-  );
-  return { page: await sheetPage(settings, refresh + content) };
+  const content = (text: Text) =>
+    sheetMessage(
+      text("session/signed-in", "You are signed in"),
+      text("session/close-page", "Once %1 has opened, you can close this page.", [appName]),
+      { label: text("session/open-app", "Open %1", [appName]), href },
+    );
+  return {
+    page: await sheetFor(request, store.get(":accounts", accountId), (text) => refresh + content(text)),
+  };
 }
 
 /** Tells the page that this browser has set out to sign in. A link with a token could be anybody's. */
@@ -32,21 +36,24 @@ const signIn = async (request: HttpRequest, accountId: string, isForApp: boolean
         "set-cookie": OWN_SIGN_IN,
       });
 
-const codeForm = (step: string, isForApp: boolean, wasWrong: boolean): string => `<h1>Sign in</h1>
+const codeForm =
+  (step: string, isForApp: boolean, wasWrong: boolean) =>
+  (text: Text): string =>
+    `<h1>${text("session/sign-in", "Sign in")}</h1>
 <form method="post" action="/auth/code" class="sign-in-form">
   <input type="hidden" name="step" value="${escapeHtml(step)}">
   ${isForApp ? '<input type="hidden" name="app" value="1">' : ""}
   <div>
-    <label class="field-label" for="otp">One-time password</label>
+    <label class="field-label" for="otp">${text("session/otp", "One-time password")}</label>
     <input class="field is-large" id="otp" name="otp" inputmode="numeric" maxlength="7"
       autocomplete="one-time-code" aria-describedby="hint" aria-invalid="${wasWrong}" required autofocus>
     ${
       wasWrong
-        ? '<p id="hint" class="field-hint is-error" role="alert">Wrong one-time-password</p>'
-        : '<p id="hint" class="field-hint">Type the six digits that your authenticator app shows.</p>'
+        ? `<p id="hint" class="field-hint is-error" role="alert">${text("errors/wrong-otp", "Wrong one-time-password")}</p>`
+        : `<p id="hint" class="field-hint">${text("session/otp-hint", "Type the six digits that your authenticator app shows.")}</p>`
     }
   </div>
-  <button class="${sheetButtonClass}">Sign in</button>
+  <button class="${sheetButtonClass}">${text("session/sign-in", "Sign in")}</button>
 </form>`;
 
 /** A provider stands in for the password, never for the code. */
@@ -55,14 +62,16 @@ export async function finishSignIn(
   accountId: string,
   isForApp: boolean,
 ): Promise<HttpAnswer> {
-  const { store, settings } = request;
+  const { store } = request;
   if (!needsCode(store, accountId)) return signIn(request, accountId, isForApp);
   const step = issueToken(store, randomToken(), {
     purpose: ":second-step",
     "account-id": accountId,
     "lasts-ms": 10 * 60_000,
   });
-  return { page: await sheetPage(settings, codeForm(step, isForApp, false)) };
+  return {
+    page: await sheetFor(request, store.get(":accounts", accountId), codeForm(step, isForApp, false)),
+  };
 }
 
 export const backToSignIn = (): HttpAnswer => redirectTo("/login?sign-in-failed");
@@ -71,14 +80,16 @@ export const backToSignIn = (): HttpAnswer => redirectTo("/login?sign-in-failed"
 serveRoute(
   "POST /auth/code",
   async (request) => {
-    const { store, settings } = request;
+    const { store } = request;
     const fields = fieldsOf(request.params);
     const step = optionalText(fields, "step", 100);
     const isForApp = fields["app"] === "1";
     const accountId = findToken(store, step, ":second-step")?.["account-id"];
     if (!accountId) return backToSignIn();
     if (!(await spendCode(request, accountId, optionalText(fields, "otp", 20))))
-      return { page: await sheetPage(settings, codeForm(step, isForApp, true)) };
+      return {
+        page: await sheetFor(request, store.get(":accounts", accountId), codeForm(step, isForApp, true)),
+      };
     spendToken(store, step);
     return signIn(request, accountId, isForApp);
   },
@@ -88,13 +99,17 @@ serveRoute(
 serveRoute(
   "GET /auth/open-app",
   async (request) => {
-    const { store, query, visitor, settings } = request;
+    const { store, query, visitor } = request;
     // The browser's cookie may have gone long before the login of its page.
     const accountId = takeToken(store, query.get("login-token"), ":login") ?? visitor?.id;
     const account = store.get(":accounts", accountId);
     if (account && !isGuest(account)) return openAppPage(request, account.id);
-    const content = sheetMessage("Please sign in", `Go back to ${appName} and sign in there.`);
-    return { page: await sheetPage(settings, content) };
+    const content = (text: Text) =>
+      sheetMessage(
+        text("session/please-sign-in", "Please sign in"),
+        text("session/sign-in-there", "Go back to %1 and sign in there.", [appName]),
+      );
+    return { page: await sheetFor(request, account, content) };
   },
   { "any-session?": true },
 );

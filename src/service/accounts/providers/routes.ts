@@ -1,12 +1,13 @@
 import { getIn } from "@model/data";
 import type { Provider } from "@model/product/service-facts";
+import type { Text } from "@model/texts/texts";
 import { log } from "@service/log";
 import { redirectTo } from "@service/requests/answers";
 import { tellFacts } from "@service/requests/facts";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
 import { fieldsOf, optionalText } from "@service/requests/request-checks";
 import { randomToken } from "@service/storage/secrets";
-import { sheetMessage, sheetPage } from "../sheet-page";
+import { sheetFor, sheetMessage } from "../sheet-page";
 import { backToSignIn, finishSignIn } from "./last-steps";
 import { accountOfIdentity } from "./links";
 import { authorizationAddress, identityFor } from "./open-id";
@@ -66,14 +67,14 @@ function visitCookie({ url }: HttpRequest, browserKey: string): string {
 
 const callbackOf = ({ url }: HttpRequest, { path }: Known): string => `${url}${path}/callback`;
 
-async function notSetUp({ settings }: HttpRequest, { name }: Known): Promise<HttpAnswer> {
-  const link = { label: "Go to the sign-in page", href: "/login" };
-  const content = sheetMessage(
-    `Sign in with ${name}`,
-    `Signing in with ${name} is not set up on this server.`,
-    link,
-  );
-  return { status: 404, page: await sheetPage(settings, content) };
+async function notSetUp(request: HttpRequest, { name }: Known): Promise<HttpAnswer> {
+  const content = (text: Text) =>
+    sheetMessage(
+      text("session/sign-in-with", "Sign in with %1", [name]),
+      text("session/provider-not-set-up", "Signing in with %1 is not set up on this server.", [name]),
+      { label: text("reset/to-sign-in", "Go to the sign-in page"), href: "/login" },
+    );
+  return { status: 404, page: await sheetFor(request, request.visitor, content) };
 }
 
 /** Only the message: the error may carry the token's claims. */
