@@ -179,9 +179,13 @@ export function subBeatIds(state: HoldsDocument, beatId: ParagraphId): Ids {
   return runAfter(state, beatId, (id) => reachOfBeat(state, id) >= reach || (chapter && !chapter.has(id)));
 }
 
-/** The text of a beat with that of all beats under it. */
-export const wholeSectionIds = (state: HoldsDocument, beatId: ParagraphId): Ids =>
-  sectionsOf(state, [beatId, ...subBeatIds(state, beatId)]);
+/** The text of a beat with that of all beats under it. A block's is its chapter, also where another column begins in it. */
+export function wholeSectionIds(state: HoldsDocument, beatId: ParagraphId): Ids {
+  const heading = linkedParagraph(state, beatId);
+  return heading && reachOf(heading.kind) > SCENE_REACH
+    ? passageIds(state, heading.id)
+    : sectionsOf(state, [beatId, ...subBeatIds(state, beatId)]);
+}
 
 /** A beat of the inbox has no heading yet, and gets one of the highest level that a card has. */
 export const reachDropped = (state: HoldsDocument, dropped: Ids): number =>

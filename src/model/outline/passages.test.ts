@@ -27,6 +27,8 @@ const scripts = {
   "cards on lines": written("FADE A a1+ a2 B b1* b2 C c1+ c2 D d"),
   "chapters without cards": written("P1+ p C1* c1 S1* s1 C2 c2 S2* s2 C3* c3", "plumetta"),
   novel: written("T by P1+ p C1* c1 S1* s1 C2 c2 C3* c3 P2+ p2 C4* c4", "plumetta"),
+  "a column with a new chapter": written("P1+ a S1* b S2* c P2 d S3* e", "plumetta"),
+  "a column with two chapters": written("P1+ a P2* b C1* c", "plumetta"),
 };
 type Script = keyof typeof scripts;
 
@@ -71,6 +73,8 @@ test.each<[Script, string]>([
   ["television", "A a|B b|C c|D d|E e CUT"],
   ["film", "A a|B b1 b2 b3 C c|b2 b3|D d CUT|E e"],
   ["novel", "P1 p C1 c1 S1 s1 C2 c2 C3 c3|C1 c1 S1 s1|S1 s1|C3 c3|P2 p2 C4 c4|C4 c4"],
+  ["a column with a new chapter", "P1 a S1 b S2 c|S1 b|S2 c|S3 e"],
+  ["a column with two chapters", "P1 a|P2 b C1 c|C1 c"],
 ])("in %s a copy of one card has all of its text", (name, expected) => {
   const { document } = scripts[name];
   const copies = beatOrder({ document }).map((beat) =>
