@@ -80,12 +80,15 @@ async function accepted(
 ): Promise<Response> {
   const pauses = [...RETRY_PAUSES_MS];
   for (let request = first; ; ) {
-    const response = await post(settings, request, signal);
-    if (response.ok) return response;
-    await response.body?.cancel();
+    const response = await post(settings, request, signal).catch((error: unknown) => {
+      // A connection that drops is soon there again. Who has no model running still hears of it within seconds.
+      if (signal.aborted || pauses.length === 0) throw error;
+    });
+    if (response?.ok) return response;
+    await response?.body?.cancel();
     // Not every server knows `response_format`; the prompt names the shape too.
-    if (response.status === 400 && request.shape) request = { ...request, shape: undefined };
-    else if ((response.status !== 429 && response.status < 500) || pauses.length === 0)
+    if (response?.status === 400 && request.shape) request = { ...request, shape: undefined };
+    else if (response && ((response.status !== 429 && response.status < 500) || pauses.length === 0))
       throw refusedBy(settings.url, response);
     else await pause(pauses.shift(), undefined, { signal });
   }

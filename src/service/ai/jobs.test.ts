@@ -33,6 +33,7 @@ test.each<[string, Scripted[], string]>([
   ["comes whole", ["Ein Wort für 😀 und noch viele mehr"], "Ein Wort für 😀 und noch viele mehr"],
   ["loses the model's thoughts", ["<think>Well …</think>\nYes."], "Yes."],
   ["is asked for again from a busy server", [429, "Yes."], "Yes."],
+  ["comes after a connection that was dropped once", [null, "Yes."], "Yes."],
   ["fails when the server stays busy", [500, 503, 429], "failed: busy"],
   ["fails when it is refused", [401], "failed: refused"],
   ["fails when its stream ends early", [{ cut: "Half a sen" }], "failed: cut"],

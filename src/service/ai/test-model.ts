@@ -12,12 +12,13 @@ export type Asked = {
 };
 
 /**
- * A text to stream, a status to refuse with, a text whose stream ends too early, one with its sources, one with a pause
- * before each piece, or the seconds that a busy model asks to be left alone.
+ * A text to stream, a status to refuse with, null to drop the connection, a text whose stream ends too early, one with its
+ * sources, one with a pause before each piece, or the seconds that a busy model asks to be left alone.
  */
 export type Scripted =
   | string
   | number
+  | null
   | { readonly cut: string }
   | { readonly text: string; readonly citations: readonly string[] }
   | { readonly slow: string; readonly pauseMs: number }
@@ -50,7 +51,8 @@ export async function testModel(answer: (asked: Asked) => Scripted | Promise<Scr
     const question = (await json(request)) as Asked;
     asked.push(question);
     const scripted = await answer(question);
-    if (typeof scripted === "number") response.writeHead(scripted).end("The provider's own words");
+    if (scripted === null) response.destroy();
+    else if (typeof scripted === "number") response.writeHead(scripted).end("The provider's own words");
     else if (typeof scripted === "string") await stream(response, scripted);
     else if ("cut" in scripted) await stream(response, scripted.cut, { isWhole: false });
     else if ("text" in scripted) await stream(response, scripted.text, scripted);
