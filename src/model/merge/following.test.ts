@@ -8,12 +8,13 @@ import {
   type Document,
   mainOrder,
   type OrderPath,
+  orderIds,
   orderParagraphs,
   type Paragraph,
 } from "@model/document/paragraph";
 import { emptyRichText, type Field, type ParagraphId } from "@model/document/rich-text";
-import { removeNoteOps } from "@model/notes/note-ops";
-import { splitParagraphOp } from "@model/operations/making/paragraph-ops";
+import { removeDeepOps, removeNoteOps } from "@model/notes/note-ops";
+import { joinOps, splitParagraphOp } from "@model/operations/making/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import type { HoldsOutline, Operations } from "@model/outline/beat-ops";
 import { newBeatsForParagraphs, removeBeatsOps } from "@model/outline/beat-ops";
@@ -29,7 +30,7 @@ import {
   removeTaggingOps,
 } from "@model/production/tagging-ops";
 import { taggingById } from "@model/production/taggings";
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { compareForMerge, type SubdocId, subdocHunks } from "./comparison";
 import { type Decisions, type MergeAction, type Strategy, strategyOf } from "./decisions";
 import { mergeOps } from "./merge";
@@ -116,6 +117,47 @@ test("a new note that nobody has discarded comes, whatever happens to the undeci
   expect(notesOf(merging(start, nothing, copy, reject))).toEqual(["words"]);
   expect(scriptOf(merging(start, nothing, copy, reject))).toBe("A1 A2 B1 B2");
   expect(notesOf(merging(start, nothing, copy, reject, discard))).toEqual([]);
+});
+
+const inside = childOrder(id("N"));
+const lineOf = (name: string): Paragraph => ({ id: id(name), kind: ":general", content: { t: name } });
+const joined: Edit = (state) => {
+  const [first, second] = orderParagraphs(state, inside);
+  return joinOps(state, inside, first!, second!);
+};
+const taken: Edit = () => [
+  [
+    ":paragraphs/move",
+    { "paragraph-ids": [id("n1")], "from-path": inside, "to-path": mainOrder, "to-id": id("B2") },
+  ],
+];
+
+describe.each([
+  [":notes", ":document/note"],
+  [":stash", ":stash-item"],
+] as const)("of the %s, one that main has deleted comes back as a whole", (list, kind) => {
+  const item: Paragraph = { id: id("N"), kind, "paragraph-order": [] };
+  const path: OrderPath = [":document", list];
+  const start = after(outline("One: A B"), [
+    [":insert-paragraphs-after", { path, paragraphs: [item] }],
+    [":insert-paragraphs-after", { path: inside, paragraphs: ["n1", "n2", "n3", "n4"].map(lineOf) }],
+  ]);
+  const add: Edit = () => [
+    [
+      ":insert-paragraphs-after",
+      { path: inside, "after-paragraph-id": id("n3"), paragraphs: [lineOf("new")] },
+    ],
+  ];
+  test.each<[string, Edit, Edit, string]>([
+    ["for a line that the copy has changed", nothing, write("n3", "!"), "n1 n2 n3! n4"],
+    ["for one that it has added", nothing, add, "n1 n2 n3 new n4"],
+    ["but for what main has in its text", both(write("n1", " "), joined, taken), write("n3", "!"), "n3! n4"],
+  ])("%s", (_, before, copy, expected) => {
+    const main = both(before, (state) => removeDeepOps(state, path, [item.id]));
+    const { document } = merging(start, main, copy, accept);
+    const lines = orderParagraphs({ document }, inside).map(({ content }) => content?.t);
+    expect([lines.join(" "), orderIds({ document }, path)]).toEqual([expected, [item.id]]);
+  });
 });
 
 const tag =

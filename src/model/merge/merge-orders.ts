@@ -43,11 +43,14 @@ export function* arrange(
     place(id, all, anew);
   }
 
+  const isDoubled = new Set(doubled);
+  const isMissing = (id: ParagraphId) => branch.homes.has(id) && !homes.has(id) && !isDoubled.has(id);
+
   /** Reworded by the branch and removed by the main draft: it returns with what belongs to it. */
   function restore(id: ParagraphId): void {
     place(id, branch.homes.get(id)!);
     for (const each of partsOf(lookup(versions.branch.paragraphs, id)!))
-      if (branch.homes.has(each) && !homes.has(each) && changes.kinds.get(each) !== ":insert") restore(each);
+      if (isMissing(each) && changes.kinds.get(each) !== ":insert") restore(each);
   }
 
   for (const [id, kind] of changes.kinds) {
@@ -84,8 +87,10 @@ export function* arrange(
       const owner = ownerOf(path);
       if (!owner || homes.has(owner)) continue;
       const [own, theirs] = [branch.homes.get(id), main.homes.get(id)];
-      if (path[3] === ":paragraph-order") bringBack(owner);
-      else if (own && isHeld(own)) place(id, own);
+      if (path[3] === ":paragraph-order") {
+        if (!main.homes.has(owner) && branch.homes.has(owner)) restore(owner);
+        else bringBack(owner);
+      } else if (own && isHeld(own)) place(id, own);
       else if (theirs && isHeld(theirs)) {
         homes.set(id, theirs);
         placed.delete(id);
