@@ -91,11 +91,12 @@ export function settleSeams(
     }
     for (const id of group) {
       const words = before[0]!(id).trim();
+      if (!words) continue;
       for (const other of lines) {
         const line = paragraphs.get(other)!;
-        if (other === id || !fits(words, -1)) continue;
-        const content = line.content && without(line.content, words);
-        if (!content) continue;
+        const content = other !== id && line.content && without(line.content, words);
+        // Counting words takes long, and few lines come so far.
+        if (!content || !fits(words, -1)) continue;
         count(words, -1);
         paragraphs.set(other, { ...line, content });
       }
