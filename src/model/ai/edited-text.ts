@@ -21,24 +21,38 @@ export function withoutFrame(answer: string, given = ""): string {
   return fenced.replace(/^\s*<paragraph>|<\/paragraph>\s*$/g, "").trim();
 }
 
+const plain = (text: string): string => text.toLowerCase().replaceAll("’", "'");
+
 const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
 const wordsOf = (text: string): ReadonlySet<string> =>
   new Set(
-    Array.from(segmenter.segment(text.toLowerCase()))
+    Array.from(segmenter.segment(plain(text)))
       .filter(({ isWordLike }) => isWordLike)
       .map(({ segment }) => segment),
   );
 
-const SEVERAL = 4;
+/** How models speak about the text and about what they were asked to do. */
+const ABOUT_THE_TASK =
+  /\b((no|any) (\w+ )?(changes?|corrections?|errors?|mistakes?|edits?|revisions?|jargon|clichés)|(a|the|this|your) (\w+ )?(text|paragraph|sentence|passage)|already (correct|concise|clear)|(assist|help) with (this|that)|(this|that) request|(can't|cannot|able to) (create|edit|generate|provide|rewrite)|like me to (change|do|edit|use))\b/gu;
+
+/** Of so many different words, some stay in any rewording, and few remarks have more. */
+const SEVERAL = 12;
 
 /**
- * Whether it is a remark such as "No changes needed." in place of the paragraph. A translation shares no word with it
- * either, but isn't that much shorter.
+ * Whether it is a remark such as "No changes needed." in place of the paragraph. The writer's own text may speak of a
+ * text, too, but then most of its words stay.
  */
 function isRemark(given: string, answer: string, mayTranslate: boolean): boolean {
-  if (mayTranslate && answer.length * 4 > given.length) return false;
-  const before = wordsOf(given);
-  return before.size >= SEVERAL && ![...wordsOf(answer)].some((word) => before.has(word));
+  const [before, after] = [wordsOf(given), wordsOf(answer)];
+  const known = [...after].filter((word) => before.has(word)).length;
+  const paragraph = plain(given);
+  const isAboutTask = plain(answer)
+    .match(ABOUT_THE_TASK)
+    ?.some((words) => !paragraph.includes(words));
+  // In a translation, all words are new.
+  if (isAboutTask && known * 2 < after.size && !(mayTranslate && after.size > SEVERAL)) return true;
+  // Remarks in other languages.
+  return !mayTranslate && known === 0 && before.size >= SEVERAL;
 }
 
 /** The paragraph after this answer; nothing when the answer can't be used. */
