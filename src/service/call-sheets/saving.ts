@@ -6,6 +6,7 @@ import { MOST_TEMPLATE_BYTES, printTemplate, readTemplate } from "@model/call-sh
 import { isUuid, type Keyword, setIn } from "@model/data";
 import { dayById } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
+import { latestId } from "@model/schedule/operations/versions";
 import { publish } from "@service/drafts/publishing";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { serveMessage, takesLong } from "@service/requests/registry";
@@ -98,9 +99,10 @@ function create(
 type Wanted = Pick<StoredTemplate, "title" | "template" | "saves">;
 
 /** Two people who begin to edit one day get the same copy. */
-function createForDay(author: Author, dayId: string, wanted: Wanted): StoredTemplate {
+function createForDay(author: Author, dayId: string, wanted: Wanted, goesAlong: boolean): StoredTemplate {
   const draftId = author.script["master-id"];
-  const day = dayById(author.documents.head(draftId), dayId);
+  const head = author.documents.head(draftId);
+  const day = dayById(head, goesAlong ? latestId(head, dayId) : dayId);
   if (!day) throw refused("This day is no longer in the schedule.");
   const own = author.store.get(TEMPLATES, day["call-sheet-template-id"] ?? "");
   if (own?.["day-id"] === day.id && own["script-id"] === author.script.id && readTemplate(own.template))
@@ -121,7 +123,7 @@ serveExchange(":schedule.call-sheet/create-template", {
     const template = fields["from-default?"] === true ? builtInTemplate.template : templateIn(fields);
     const wanted = { title: titleIn(fields), template, saves: [requestId] };
     const dayId = optionalId(fields, "day-id");
-    if (dayId) return createForDay(author, dayId, wanted);
+    if (dayId) return createForDay(author, dayId, wanted, fields["goes-along?"] === true);
     const known = listedTemplates(author, script.id).find(({ saves }) => saves.includes(requestId));
     if (known) return known;
     const made = create(author, wanted);

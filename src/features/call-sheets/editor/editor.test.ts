@@ -329,6 +329,20 @@ test("whoever fills in a call sheet stays on its day when somebody updates the s
   await window.settled();
 });
 
+test("a day whose own sheet is being made while the schedule is updated has that in the new version", async () => {
+  const { window, days, boardId, publishScene } = await newSchedule(ada);
+  await show(window, days[1]);
+  await publishScene({ "update-board-id": boardId });
+  send(window, event(":schedule.call-sheet/edit"));
+  await window.until(() => editorOf(window.state)?.["editable?"]);
+  analyze(window);
+  send(window, typing(window, "Life jackets"), save);
+  await saved(window);
+  const newId = boardById(window.state, boardId)!["upgraded-to"]!;
+  await show(window, boardDayIds(window.state, newId)[1]);
+  expect(words(window)).toBe("Life jackets");
+});
+
 test("a call sheet that has gone along with an update goes back with it when that is undone", async () => {
   const { window, schedule, days, boardId, publishScene } = await newSchedule(ada);
   await publishScene();

@@ -8,6 +8,7 @@ import { action } from "@client/core/records/mutations";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { isInSheet } from "@features/schedule/state";
 import { builtInTemplate, type TemplateInfo } from "@model/call-sheets/records";
 import { printTemplate } from "@model/call-sheets/template-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -24,6 +25,8 @@ type OfRequest = { readonly "request-id": string };
 type NewTemplate = {
   readonly title: string;
   readonly "day-id"?: ParagraphId;
+  /** If the schedule has been updated by then, the new version's day gets it: the sheet goes there, too. */
+  readonly "goes-along?"?: boolean;
   readonly template?: string;
   readonly "from-default?"?: boolean;
   /** Unless the script has a default already. */
@@ -138,7 +141,11 @@ handle(":schedule.call-sheet/edit", (context) => {
   const source = knownTemplate(state, layout["template-id"]);
   if (!dayId) return;
   if (source?.["day-id"] === dayId && !isBuiltIn(layout)) return inPlace;
-  return creating(context, layout, { title: dayCopyTitle(state, source, dayId), "day-id": dayId });
+  return creating(context, layout, {
+    title: dayCopyTitle(state, source, dayId),
+    "day-id": dayId,
+    "goes-along?": isInSheet(state),
+  });
 });
 
 handle(":schedule.call-sheet/request-template", ({ state }, request) =>
