@@ -454,17 +454,20 @@ describe("a board", () => {
     expect(stripById(it.state, first)).toMatchObject({ "page-lines": 81, "shoot-duration": 105 });
   });
 
-  test("a scene that was planned before its split has its planned time again, and no piece's beside it", () => {
+  test.each([
+    ["planned", "has its planned time again, and no piece's beside it", 15],
+    ["typed", "has that of both pieces, also when it was the estimate", 60],
+  ])("a scene whose time was %s before its split was deleted %s", (how, _, joined) => {
     const it = bench();
     const [first] = it.strips as [string];
-    it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId), it.boardId));
-    const planned = stripById(it.state, first)?.["shoot-duration"];
-    expect(planned).toBeGreaterThan(0);
+    if (how === "planned")
+      it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId), it.boardId));
     it.run((state) => splitStripOps(state, first));
     const second = boardStrips(it.state, it.boardId).find((each) => each["split-from"] === first)!.id;
+    if (how === "typed") it.type(first, ":shoot-duration", "0:15");
     it.type(second, ":shoot-duration", "0:45");
     it.run((state) => deleteSplitOps(state, second));
-    expect(stripById(it.state, first)?.["shoot-duration"]).toBe(planned);
+    expect(stripById(it.state, first)?.["shoot-duration"]).toBe(joined);
   });
 
   test("the time of a way holds for each time that the company goes it", () => {

@@ -195,8 +195,10 @@ function joinedPiece(state: HoldsDocument, { "split-from": parentId, ...piece }:
     parent[name] && piece[name] ? { [name]: parent[name] + piece[name] } : {};
   const joined = withEstimate(parent, [settings, sheet], [settings, sheet], sum("page-lines"));
   const isEstimated = joined["shoot-duration"] !== parent["shoot-duration"];
-  // Planned before the split, it still has the time of the whole scene. Its sheet may have that of a piece.
-  const isWhole = parent["shoot-duration"] === estimatedMinutes(settings, complexityWithPages(sheet, joined));
+  // Planned before the split, it still has the time of the whole scene. What was typed for it, its sheet has, too.
+  const isWhole =
+    parent["shoot-duration"] === estimatedMinutes(settings, complexityWithPages(sheet, joined)) &&
+    parent["shoot-duration"] !== sheet?.["shoot-duration"];
   return setFieldsOps(parent, isEstimated || isWhole ? joined : { ...joined, ...sum("shoot-duration") });
 }
 
