@@ -784,19 +784,27 @@ describe("publishing", () => {
     expect(scheduleResources(it.state).filter((each) => plainLabel(each) === "John").length).toBeLessThan(2);
   });
 
-  test("whoever is linked to all scenes of the scripts comes to new ones, and others don't", () => {
-    const it = bench();
+  test.each([
+    [
+      "all scenes of the scripts comes to new ones, and others and sets don't",
+      scenes,
+      ["Ann", "Bar", "Gaffer"],
+    ],
+    ["the only scene doesn't come to new ones", [scenes[1]!], ["Ann", "Bar"]],
+  ])("whoever is linked to %s", (_, sketches, expected) => {
+    const it = bench(sketches);
     const [crew, guest] = ["Gaffer", "Guest"].map((name) => newResource([], extra, name)) as [
       Resource,
       Resource,
     ];
     it.run(() => appendOps(it.state, schedulePath(":resources"), [crew, guest]));
-    it.run((state) => linkToAllSheetsOps(state, crew.id));
+    for (const { id } of [crew, it.resource("Ranch - Barn")])
+      it.run((state) => linkToAllSheetsOps(state, id));
     it.run((state) => linkResourcesOps(state, stripById(state, it.strips[0]!)!["sheet-id"]!, [guest.id]));
     it.run((state) => manualStripOps(state, it.boardId, undefined)?.ops);
     it.become(published(it.state, taggedScript([["INT. BAR - DAY", "ANN"]]), {}, "second"));
     const [sheetId] = scriptVersions(it.state, "second").at(-1)!.sheets!;
-    expect(needsOf(it.state, sheetId).resources.map(plainLabel).sort()).toEqual(["Ann", "Bar", "Gaffer"]);
+    expect(needsOf(it.state, sheetId).resources.map(plainLabel).sort()).toEqual(expected);
   });
 
   test("another episode finds a resource in the category that a scheduler gave it", () => {

@@ -13,11 +13,13 @@ import {
   latestScriptEntries,
   mainBoard,
   newestVersion,
+  resourceById,
   scriptVersions,
   sheetById,
 } from "../document";
 import { appendOps, insertOps, type Ops } from "../operations/basics";
 import { addScriptOps, appendBoardOps, upgradeBoardOps } from "../operations/versions";
+import { isSet } from "../resources";
 import type { Entry, IsoDate, Sheet } from "../types";
 import { joinMergedOps, publishResources } from "./resources";
 import { publishedScenes } from "./scenes";
@@ -92,7 +94,10 @@ function carriedFrom(previous: Sheet): Partial<Sheet> {
   };
 }
 
-/** Who is linked to every scene that there is, such as the crew, comes to the new ones, too. */
+/**
+ * Who is linked to every scene that there is, such as the crew, comes to the new ones, too. A single scene tells nothing of
+ * others, and a set that was chosen for all of them took the place of their own.
+ */
 function commonLinks(state: HoldsDocument): Partial<Sheet> {
   const latest = Array.from(entries(latestScriptEntries(state)), ([, id]) => entryById(state, id));
   const [first, ...others] = itemsOf(
@@ -100,10 +105,11 @@ function commonLinks(state: HoldsDocument): Partial<Sheet> {
     latest.flatMap((entry) => entry?.sheets ?? []),
     sheetById,
   );
-  const linked = Array.from(first?.["linked-resource-ids"] ?? []).filter((id) =>
-    others.every((sheet) => sheet["linked-resource-ids"]?.has(id)),
+  if (!first || others.length === 0) return {};
+  const linked = itemsOf(state, first["linked-resource-ids"], resourceById).filter(
+    (each) => !isSet(each) && others.every((sheet) => sheet["linked-resource-ids"]?.has(each.id)),
   );
-  return linked.length > 0 ? { "linked-resource-ids": setOf(linked) } : {};
+  return linked.length > 0 ? { "linked-resource-ids": setOf(idsOf(linked)) } : {};
 }
 
 /** The entry with its sheets, resources and shots; nothing for a script without scenes. */
