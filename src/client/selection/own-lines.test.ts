@@ -845,6 +845,15 @@ test("an item of a list that is pasted over has the level and the tick of the ne
   ]);
 });
 
+test("a line that is pasted over is centred where the new one is, and keeps how else it looks", () => {
+  const { system, select, pasteOver, lines } = editor(kestrane, ["Rain.", "The end."]);
+  const to = dict<Field, unknown>([[":format", { "page-break?": true }]]);
+  system.dispatch(event(":set-fields", { "paragraph-id": "p1" as ParagraphId, to }));
+  select(0, 1, "The end.".length);
+  pasteOver("Rain.\n\n> The end. <");
+  expect(lines()[1]).toMatchObject({ id: "p1", format: { "page-break?": true, align: ":center" } });
+});
+
 test("a line that comes in other words from another draft brings its translation", () => {
   const [other, here] = ["Rain falls.", "Rain fals."].map((line) => editor(kestrane, [line, "End."]));
   applyToState(other!.system.system, [{ p: [":topic"], set: [":drafts", "other"] }]);

@@ -192,7 +192,8 @@ export function replacing(
   const { path, "after-paragraph-id": above } = place;
   const lines = inserted.map((line) => staying.get(line) ?? line);
   const rewording = [...staying].flatMap(([fresh, line]): readonly DocumentOperation[] => {
-    const { kind, content = emptyRichText, "indent-level": level = null, "checked?": checked = null } = fresh;
+    const { kind, content = emptyRichText, format } = fresh;
+    const { "indent-level": level = null, "checked?": checked = null } = fresh;
     // A copy from another draft brings its translations.
     const texts: readonly (readonly [Field, RichText])[] = [
       [":content", content],
@@ -203,6 +204,8 @@ export function replacing(
         kind,
         "indent-level": level,
         "checked?": checked,
+        // A plain text doesn't say how its lines look.
+        ...(format && { format: { ...line.format, ...format } }),
         // What is moved leaves its locked page.
         ...(moved.has(line.id) && { "locked-page": null }),
       }),
