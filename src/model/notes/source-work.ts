@@ -74,7 +74,7 @@ export const shownAuthors = (work: unknown): string => authorsIn(work).map(shown
 export const shownYear = (work: unknown): string => readSource(work).year.replace("n.d.", "");
 
 /** Lists of references have commas between "Harrow, A." and "Reed, T.", too. */
-const BEHIND_INITIAL = /(?<=\p{Lu}\.),(?!\s*(?:$|(?:[JS]r|I{2,3}|IV)(?!\p{L})))/u;
+const BEHIND_INITIAL = /(?<=\p{Lu}\.),(?!\s*(?:$|(?:[JS]r|I{2,3}|IV|et al|Ph\.?D)(?!\p{L})))/u;
 
 /** Several in the form of a byline. A comma at its end keeps a name whole. */
 function namedAuthors(name: string): readonly object[] {
