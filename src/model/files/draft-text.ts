@@ -32,6 +32,9 @@ type Draft = MarkdownOptions & { readonly document: Document };
 const part = (before: string, text: string | null | undefined, after: string): string =>
   text ? before + text + after : "";
 
+/** Only between the sections stand rules, which tell them from the text when the file comes back. */
+const withoutRules = (text: string | undefined): string | undefined => text?.replace(/^(?=---$)/gm, "\\");
+
 /** The file numbers the footnotes of its text. Those of stashed lines stand below them. */
 function linesIn(draft: Draft, id: ParagraphId): string {
   const { paragraphs, notes } = withNumbers(finishedText(draft, orderParagraphs(draft, childOrder(id))));
@@ -44,7 +47,7 @@ function outlineSectionMarkdown(draft: Draft, name: string, items: readonly Para
     part("### Section ", actHeading(draft, item), "\n") +
     part("#### Sequence ", item.sequence?.name, "\n") +
     part("*", nameOfBeat(item) || item["stash-title"], "*\n") +
-    part("", item.content?.t, "\n\n") +
+    part("", withoutRules(item.content?.t), "\n\n") +
     part("", linesIn(draft, item.id), "\n\n");
   return [`## ${name}\n`, ...items.map(itemText)].join("\n");
 }
@@ -55,7 +58,7 @@ function entryText({ act, sequence, title, description, facts, colors }: Outline
     part(`### ${inFlavourTerms("Act")} `, act?.replace(/^act\s+/i, ""), "\n") +
     part("#### Sequence ", sequence, "\n") +
     part("*", title, "*\n") +
-    part("", lines.join("\n"), "\n\n")
+    part("", withoutRules(lines.join("\n")), "\n\n")
   );
 }
 
