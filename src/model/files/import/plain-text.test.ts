@@ -26,6 +26,11 @@ test("each line is a paragraph, and what only looks like markup stays", () => {
   ]);
 });
 
+test("an empty line at the end parts nothing, and the dashes above a mail's signature no scenes", () => {
+  expect(read("Milk.\nEggs.\n\n")).toEqual(["general: Milk.", "general: Eggs."]);
+  expect(read("Yours, Ben\n\n-- \nBen Birch")[1]).toBe("general: --");
+});
+
 test("a dash that begins a speech stays, and one that begins an item doesn't", () => {
   const text =
     "Elle entre.\n- Tu viens ? dit-elle.\n\n- Non.\nIl note :\n- du pain\n- Et du sel ?\n\n- Assez !";

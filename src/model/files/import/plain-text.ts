@@ -31,7 +31,9 @@ export function plainParagraphs(text: string): readonly ReadParagraph[] {
     .join("\n")
     // Begins a page with the next line.
     .replace(/^(===\n)\s*\n/gm, "$1")
-    .split(/\n(?:[^\S\n]*\n)+/);
+    .split(/\n(?:[^\S\n]*\n)+/)
+    // Empty lines around the text part nothing.
+    .filter((block) => block.trim());
   return blocks.flatMap((block) =>
     markdownToParagraphs(block, ":general").map((each, index): ReadParagraph => {
       if (each.kind !== ":general") return each;

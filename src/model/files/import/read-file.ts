@@ -46,8 +46,8 @@ export type ReadFile = {
 /** The file can't be imported. The message ends a sentence that names the file. */
 export class UnreadableFile extends Error {}
 
-/** A row of signs, or a lone "#". It stands in the middle. */
-export const partsScenes = (line: string): boolean => /^(?:#|([*~#_-])(?: *\1)+)$/.test(line);
+/** A row of signs, or a lone "#". It stands in the middle. Two dashes stand above the name in a mail. */
+export const partsScenes = (line: string): boolean => /^(?!--$)(?:#|([*~#_-])(?: *\1)+)$/.test(line);
 
 /** What parts two scenes in prose, from a drawn line. */
 export const sceneBreak = (): Paragraph =>
