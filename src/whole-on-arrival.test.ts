@@ -120,12 +120,14 @@ const spaced = ["One.", "Two.", "Three.", "Four."].map((text, index) =>
   line(":general", text, index === 2 ? { format: { top: 2 } } : {}),
 );
 
-const note = line(":note", "Spring tides.", { title: { t: "Tides" } });
+const note = line(":note", "Ebb.\n\n---\n\nSpring tides.", { title: { t: "Tides" } });
 const withNote = {
   ...documentOf([...story, note]),
   "paragraph-order": story.map(({ id }) => id),
   notes: [note.id],
 };
+
+const long = `On${" and on".repeat(80)}.`;
 
 const signs = "One.\n\n#\n\nTwo.\n\n*    *    *\n\nThree.";
 
@@ -322,6 +324,17 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
           new word.Paragraph({ heading: word.HeadingLevel.TITLE, children: [run("Tides")] }),
           new word.Paragraph({ heading: word.HeadingLevel.HEADING_1, children: [run("Ebb")] }),
           paragraph(run("One.")),
+        ]),
+      },
+    ],
+    [
+      "a title line below a text",
+      [`general: ${long}`, "heading-1: Tides", "general: Two."],
+      {
+        "a.docx": docx([
+          paragraph(run(long)),
+          new word.Paragraph({ heading: word.HeadingLevel.TITLE, children: [run("Tides")] }),
+          paragraph(run("Two.")),
         ]),
       },
     ],

@@ -101,6 +101,9 @@ function asProse(paragraph: Paragraph): readonly Paragraph[] {
   return [newParagraph(headingsOfScreenplays.get(kind) ?? ":general", { content })];
 }
 
+/** So many letters fit on a title page above the title. */
+const MOST_ABOVE_TITLE = 500;
+
 /** A document has no title page, so its words stand at the top. */
 function proseOf({ paragraphs, fields, info, ...file }: ReadFile, name: string): Paragraph[] {
   const isCustom = ({ kind }: Paragraph) => has(file["custom-elements"], kind);
@@ -118,10 +121,11 @@ function proseOf({ paragraphs, fields, info, ...file }: ReadFile, name: string):
     ...lines.map((t) => newParagraph(":general", { content: { t } })),
     ...paragraphs.flatMap((each) => asProse(isCustom(each) ? { ...each, kind: ":action" } : each)),
   ];
-  // An author or a university may stand above it. Where there are several, they are chapters.
+  // An author or a university may stand above it. Where there are several, or below a text, they are chapters.
   const [title, ...others] = found.filter(({ kind }) => kind === ":title");
   const above = title ? found.slice(0, found.indexOf(title)) : [];
-  const isWhole = others.length === 0 && !above.some(({ kind }) => headingLevel(kind));
+  const isFront = above.reduce((size, { content }) => size + (content?.t.length ?? 0), 0) < MOST_ABOVE_TITLE;
+  const isWhole = isFront && others.length === 0 && !above.some(({ kind }) => headingLevel(kind));
   const all = title && isWhole ? [title, ...found.filter((each) => each !== title)] : found;
   const [top] = all;
   const isTitled =
