@@ -160,6 +160,8 @@ type RowListProps<Item> = ListOptions<Item> & {
 
 const stop = (event: { stopPropagation(): void }) => event.stopPropagation();
 
+const iconOf = (item: unknown) => getIn(item, [":fuzzy/icon"]) as IconId | undefined;
+
 function RowList<Item>(props: RowListProps<Item>) {
   const { large, query, rows, takesKey, width = 200 } = props;
   const { text } = useApp();
@@ -215,6 +217,7 @@ function RowList<Item>(props: RowListProps<Item>) {
             role="option"
             tabIndex={-1}
             aria-selected={index === keys.active}
+            aria-current={("item" in row && iconOf(row.item) === ":ui/check") || undefined}
             className={classes(rowClass, index === keys.active && "is-selected")}
             onClick={() => choose(row)}
           >
@@ -246,7 +249,7 @@ function ItemView<Item>({
   const run = useAction();
   const { item } = row;
   const clamp = `line-clamp-${props.lineClamp ?? (props.large ? 2 : 1)}`;
-  const icon = getIn(item, [":fuzzy/icon"]) as IconId | undefined;
+  const icon = iconOf(item);
   const subtext = getIn(item, [":subtext"]) as ReactNode;
   const action = getIn(item, [":action"]) as ItemAction | undefined;
   const drawing = icon && <Icon icon={icon} size={16} noColor />;

@@ -342,6 +342,7 @@ function EntryView({ item, position, ...options }: ViewProps) {
       data-row={position}
       role={isHeader ? "presentation" : toggle ? "menuitemcheckbox" : "menuitem"}
       aria-checked={toggle ? Boolean(item["active?"]) : undefined}
+      aria-current={(!toggle && (item["active?"] || item.icon === ":ui/check")) || undefined}
       aria-disabled={canRun(item) ? undefined : true}
       aria-haspopup={popover ? "menu" : undefined}
       aria-expanded={popover ? isOpen : undefined}
