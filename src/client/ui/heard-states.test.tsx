@@ -1,13 +1,18 @@
 // @vitest-environment happy-dom
+import { event } from "@client/core/loop/events";
 import { testSystem } from "@client/core/test-system";
 import { type App, AppContext } from "@client/core/views/view";
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import "./client";
 import { FuzzyList } from "./lists/FuzzyList";
 import { Menu } from "./overlays/Menu";
+import { NoticeLayer } from "./overlays/NoticeLayer";
+import { OverlayHost } from "./overlays/OverlayLayer";
+
+afterEach(() => void vi.useRealTimers());
 
 function open() {
   const { dispatch, subscribe } = testSystem();
@@ -53,4 +58,26 @@ test("a ticked entry says that it is the current one, in a menu and in a list", 
   ];
   show(<FuzzyList items={items} field=":name" onSelect={none} onDismiss={none} />);
   expect(current()).toEqual([["option", "Bob"]]);
+});
+
+test("an error is an alert when it comes, and not once more with each dialog", () => {
+  vi.useFakeTimers();
+  const { dispatch, show } = open();
+  const alerts = () =>
+    Array.from(document.querySelectorAll("[role=alert]"), ({ textContent }) => textContent);
+  const page = (dialog?: ReactNode) => (
+    <>
+      <NoticeLayer />
+      {dialog}
+    </>
+  );
+  show(page());
+  dispatch(event(":notifications/show", { kind: ":error", message: "No review" }));
+  expect(alerts()).toEqual([expect.stringContaining("No review")]);
+  vi.advanceTimersByTime(5000);
+  show(page(<OverlayHost isModal>Export</OverlayHost>));
+  expect(document.querySelector(".notice-toast")?.textContent).toContain("No review");
+  expect(alerts()).toEqual([]);
+  dispatch(event(":notifications/show", { kind: ":error", message: "No export" }));
+  expect(alerts()).toEqual([expect.stringContaining("No export")]);
 });

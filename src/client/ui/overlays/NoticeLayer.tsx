@@ -69,6 +69,9 @@ export function FlashNotice({ notice }: NoticeProps) {
 
 const hues: Readonly<Record<string, string>> = { ":error": "red", ":warn": "orange", ":success": "green" };
 
+/** What is older has been read out already. */
+const NEWS_MS = 1000;
+
 export function NoticeToast({ notice }: NoticeProps) {
   const { dispatch, text } = useApp();
   const { button, "other-button": other, id, message, title, "disappear-after": duration } = notice;
@@ -82,6 +85,7 @@ export function NoticeToast({ notice }: NoticeProps) {
 
   // From the time of showing, since a dialog that opens draws the notices anew.
   const shownAt = +notice["shown-at"];
+  const [isNews] = useState(() => Date.now() - shownAt < NEWS_MS);
   useLayoutEffect(() => {
     if (!duration || isHeld) return;
     const timing = { duration, delay: shownAt - Date.now(), fill: "forwards" } as const;
@@ -93,7 +97,7 @@ export function NoticeToast({ notice }: NoticeProps) {
   return (
     // biome-ignore lint/a11y: its buttons are what the keyboard reaches, and their clicks arrive here
     <div
-      role={notice.kind === ":error" ? "alert" : "status"}
+      role={notice.kind === ":error" && isNews ? "alert" : "status"}
       className="notice-toast panel fade-in"
       onMouseMove={hold}
       onFocus={hold}
