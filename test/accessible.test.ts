@@ -175,16 +175,8 @@ test.each(["kestrane", "plumetta"] as const)(
   },
 );
 
-test("co-writers, comments and a lost line are heard, and nothing else while somebody writes", async () => {
-  const product = overNetwork(await startProduct());
-  const [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
-  const draft = await ada.newDraft([
-    [":general", "Upper"],
-    [":general", "Lower"],
-  ]);
-  await ada.share(draft, bob);
-  const page = await ada.open(`/drafts/${draft}`);
-  await lateCode(page);
+/** What is read out from now on. */
+async function listen(page: Page): Promise<(words: string) => Promise<void>> {
   await page.evaluate(() => {
     const heard: string[] = [];
     Object.assign(window, { heard });
@@ -196,11 +188,24 @@ test("co-writers, comments and a lost line are heard, and nothing else while som
     }).observe(document, { childList: true, subtree: true });
   });
   const all: string[] = [];
-  const hears = (words: string) => {
+  return async (words) => {
     all.push(words);
     const heard = () => page.evaluate(() => (window as unknown as { heard: string[] }).heard);
-    return expect.poll(heard, patient).toEqual(all);
+    await expect.poll(heard, patient).toEqual(all);
   };
+}
+
+test("co-writers, comments and a lost line are heard, and nothing else while somebody writes", async () => {
+  const product = overNetwork(await startProduct());
+  const [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
+  const draft = await ada.newDraft([
+    [":general", "Upper"],
+    [":general", "Lower"],
+  ]);
+  await ada.share(draft, bob);
+  const page = await ada.open(`/drafts/${draft}`);
+  await lateCode(page);
+  const hears = await listen(page);
   await typeAtEndOf(page, "Lower", " words");
   const other = await bob.open(`/drafts/${draft}`);
   await hears("Joined: Bob");
@@ -217,6 +222,35 @@ test("co-writers, comments and a lost line are heard, and nothing else while som
   await hears("Offline. Saved locally.");
   await page.context().setOffline(false);
   await hears("Back online.");
+});
+
+test("which name Enter writes is heard before and after it", async () => {
+  const product = await startProduct({ flavour: "kestrane" });
+  const ada = await Writer.signUp(product, "Ada");
+  const draft = await ada.newDraft([
+    [":scene", "INT. HARBOUR - DAY"],
+    [":character", "JONATHAN"],
+    [":dialogue", "Hello."],
+    [":character", "MARA"],
+    [":dialogue", "Hello."],
+    [":character", "X"],
+  ]);
+  const page = await ada.open(`/drafts/${draft}`);
+  await lateCode(page);
+  await typeAtEndOf(page, "X", "");
+  const hears = await listen(page);
+  await press(page, "Backspace");
+  await page.keyboard.type("JON");
+  await hears("Enter writes JONATHAN");
+  await press(page, "Enter");
+  await hears("JONATHAN");
+  await page.keyboard.type("Rain.");
+  await expect
+    .poll(async () => (await ada.texts(draft)).slice(-2), patient)
+    .toEqual([
+      [":character", "JONATHAN"],
+      [":dialogue", "Rain."],
+    ]);
 });
 
 test.each([

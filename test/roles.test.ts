@@ -98,7 +98,7 @@ test("readers and commenters are offered only what they may do", async () => {
   await page.getByRole("tab", { name: "Document" }).click();
   expect(await page.getByLabel("Title", { exact: true }).isDisabled()).toBe(true);
   await sees(page, "Only who may edit the whole script can change this.");
-  expect(await page.getByRole("alert").allTextContents()).toEqual([]);
+  expect(await page.locator(".notice-toast").allTextContents()).toEqual([]);
 
   // The list of drafts, where the full history stands, isn't there either.
   await page.goto(`/drafts/${copy["copy-id"]}`);

@@ -192,7 +192,11 @@ handle(":insert-next-after", (context, payload) => {
     typeof answer !== "boolean" &&
     name !== "" &&
     nameKey(previousCharacterParagraph(state, paragraph, place["order-path"])?.content?.t ?? "") === name;
-  return { "dispatch-after": asks ? [insert, continuedQuestion(context)] : [insert] };
+  return {
+    "dispatch-after": asks ? [insert, continuedQuestion(context)] : [insert],
+    // Enter may have written another name than the typed one.
+    dispatch: completed ? [event(":notifications/flash", { "heard?": true, message: completed })] : [],
+  };
 });
 
 /** Begins a line above this one, with the words in front of the offset. These stay where they are, and look the same. */

@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { makeRoomBelow } from "@client/editing/scrolling/room-below";
 import { Popover } from "@client/ui/overlays/Popover";
+import { useHeard } from "@client/ui/overlays/use-heard";
 import {
   autocompleteCompletionRest,
   autocompleteSelectedSuggestion,
@@ -51,7 +52,7 @@ type Props = { readonly paragraph: Paragraph; readonly anchor: RefObject<HTMLEle
 
 /** Names, places and transitions that complete what is being typed. */
 export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const { fontSize } = useQuery(":page/surface");
   const completer = useQuery(":autocompleter", id);
   const list = useRef<HTMLDivElement>(null);
@@ -66,12 +67,18 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
     window.addEventListener("pointerdown", dismiss, { capture: true });
     return () => window.removeEventListener("pointerdown", dismiss, { capture: true });
   }, [isShown, id, dispatch]);
+  const chosen = autocompleteSelectedSuggestion(completer);
+  const rest = autocompleteCompletionRest(completer);
+  useHeard(
+    rest && !completer?.["arrived?"] ? [text("completions/enter-writes", "Enter writes %1", [chosen])] : [],
+    (come) => come,
+    completer?.query,
+  );
   if (!completer || !isShown) return null;
   // A finished heading offers only itself, and the list would just cover the next line.
-  if (completer.suggestions?.length === 1 && autocompleteCompletionRest(completer) === "") return null;
+  if (completer.suggestions?.length === 1 && rest === "") return null;
   const side = kind === ":transition" ? "right" : "left";
   const shift = (side === "left" ? (completer.offset ?? 0) * CHAR_EM * fontSize : 0) - INSET_PX;
-  const chosen = autocompleteSelectedSuggestion(completer);
   const listId = `autocompleter-${id}-listbox`;
   return (
     <Popover

@@ -5,10 +5,14 @@ import { useEffect, useRef } from "react";
 /** What comes and goes faster isn't worth a word. */
 const SETTLE_MS = 1000;
 
-/** Reads out what has come into a list and what has left it, where the page only shows it. */
+/**
+ * Reads out what has come into a list and what has left it, where the page only shows it. While `typed` changes it
+ * waits: the next key would cut off the words.
+ */
 export function useHeard(
   facts: readonly string[],
   say: (come: string, gone: string) => string | undefined,
+  typed?: string,
 ): void {
   const { dispatch } = useApp();
   const told = useRef<readonly string[]>([]);
@@ -24,5 +28,5 @@ export function useHeard(
       if (message) dispatch(event(":notifications/flash", { "heard?": true, message }));
     }, SETTLE_MS);
     return () => clearTimeout(timer);
-  }, [joined]);
+  }, [joined, typed]);
 }
