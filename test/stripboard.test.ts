@@ -196,7 +196,7 @@ test("a strip leads to its scene, a comment that is found to its strip, and a ne
   await strip(inbox(page), "Pickups").waitFor();
 });
 
-test("strips are planned by keys alone", async () => {
+test("strips are planned, and days held, by keys alone", async () => {
   const { schedule } = await publishedSchedule(ada, [
     ["INT. PIER - DAY", "MARA"],
     ["EXT. BOAT - NIGHT", "MARA"],
@@ -241,6 +241,17 @@ test("strips are planned by keys alone", async () => {
     await press(page, ...Array<string>(8).fill(key));
     await expect.poll(isInSight, { message: key }).toBe(true);
   }
+
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await show(page, "DOOD");
+  await page.locator(".resource-row", { hasText: "Mara" }).waitFor(patient);
+  await page.getByRole("grid").focus();
+  await press(page, "ArrowDown");
+  await button(page, "Set availability").focus();
+  await press(page, "Tab", "Enter");
+  await page.getByRole("menuitemcheckbox", { name: "Mar 16, 2027", checked: false }).waitFor(patient);
+  await press(page, "Enter");
+  await page.locator(".day-cell.is-held", { hasText: "H" }).waitFor(patient);
 });
 
 test("a new contact opens for its name, and what is typed on a role takes the place of its name", async () => {

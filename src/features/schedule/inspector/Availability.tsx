@@ -5,8 +5,9 @@ import { LinkButton } from "@client/ui/buttons/buttons";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { DayPicker } from "@client/ui/pickers/DayPicker";
 import { calendarDateOf, mergeDateRanges } from "@model/schedule/dates";
-import type { DateRange } from "@model/schedule/types";
+import type { DateRange, IsoDate } from "@model/schedule/types";
 import { type OfResource, StatusMenu } from "../resources/parts";
+import { columnHeader } from "../views/table-texts";
 import { useMayWrite } from "../views/use-item";
 import { Section } from "./parts";
 
@@ -70,6 +71,30 @@ function WindowPicker({ resource: { id, "available-dates": windows } }: OfResour
   );
 }
 
+type HeldDaysProps = OfResource & { readonly dates: readonly IsoDate[] };
+
+/** What a click on a free day does in the table, where no key leads. */
+function HeldDays({ resource: { id, "held-days": held }, dates }: HeldDaysProps) {
+  const { dispatch, text } = useApp();
+  return (
+    <MenuButton
+      icon=":caret/down"
+      size={12}
+      label={columnHeader(text, "Held")}
+      fontSize="f8"
+      anchorCorner="bottom left"
+      menuCorner="top left"
+      autoFlip
+      items={dates.map((date) => ({
+        key: date,
+        label: shortDayText(calendarDateOf(date)),
+        "active?": held?.has(date) ?? false,
+        toggle: () => dispatch(event(":schedule.resource/toggle-held-day", { "resource-id": id, date })),
+      }))}
+    />
+  );
+}
+
 export function Availability({ resource }: OfResource) {
   const { text } = useApp();
   const of = { "resource-id": resource.id };
@@ -77,7 +102,10 @@ export function Availability({ resource }: OfResource) {
   const worked = useQuery(":schedule/resource-use", useQuery(":schedule/board-id") ?? "", resource.id)?.[
     "day-ids"
   ];
-  const shot = useQuery(":schedule/calendar-dates").filter(({ day }) => day && worked?.includes(day.id));
+  const dates = useQuery(":schedule/calendar-dates");
+  const shot = dates.filter(({ day }) => day && worked?.includes(day.id));
+  const free = dates.filter((entry) => !shot.includes(entry)).map(({ date }) => date);
+  const mayWrite = useMayWrite();
   const control =
     windows.length === 0 ? (
       <LinkButton fontSize="f8" onClick={event(":schedule.resource/set-available-whole-shoot", of)}>
@@ -98,7 +126,7 @@ export function Availability({ resource }: OfResource) {
     <Section title={text("schedule/availability", "Availability")}>
       <div className="flex-c justify-between">
         <StatusMenu resource={resource} />
-        {useMayWrite() && control}
+        {mayWrite && control}
       </div>
       {windows.length > 0 ? (
         <WindowPicker resource={resource} />
@@ -117,6 +145,7 @@ export function Availability({ resource }: OfResource) {
           none={text("schedule/always", "Always")}
         />
       </div>
+      {mayWrite && free.length > 0 && <HeldDays resource={resource} dates={free} />}
     </Section>
   );
 }
