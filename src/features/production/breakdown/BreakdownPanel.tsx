@@ -9,6 +9,7 @@ import { Select } from "@client/ui/pickers/Select";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BreakdownStatus, SceneHeading } from "@model/production/types";
 import { useFollowedDocument } from "../modes/state";
+import { breakdownStatuses } from "../parts/breakdown-statuses";
 import { SavedInput } from "../parts/SavedInput";
 import { SceneNavigator } from "../parts/SceneNavigator";
 import { SceneTaggings } from "./SceneTaggings";
@@ -76,13 +77,6 @@ function PanelTools() {
 
 function StatusPill({ sceneId, status }: OfScene & { readonly status: BreakdownStatus }) {
   const { dispatch, text } = useApp();
-  const entry = (value: BreakdownStatus, label: string, icon: IconId) => ({
-    value,
-    label,
-    icon,
-    "on-click": () =>
-      dispatch(event(":breakdown-mode/set-scene-status", { "scene-id": sceneId, status: value })),
-  });
   return (
     <Select
       noFrame
@@ -91,11 +85,13 @@ function StatusPill({ sceneId, status }: OfScene & { readonly status: BreakdownS
       aria-label={text("breakdown/status", "Breakdown status")}
       disabled={!useQuery(":write-access?")}
       activeValue={status}
-      entries={[
-        entry(":none", text("breakdown/not-tagged", "Not tagged"), ":phosphor/circle-dashed"),
-        entry(":tagged", text("breakdown/in-progress", "In Progress"), ":desk/progress"),
-        entry(":done", text("done", "Done"), ":phosphor/check-circle"),
-      ]}
+      entries={breakdownStatuses(text).map(({ value, label, icon }) => ({
+        value,
+        label,
+        icon,
+        "on-click": () =>
+          dispatch(event(":breakdown-mode/set-scene-status", { "scene-id": sceneId, status: value })),
+      }))}
     />
   );
 }

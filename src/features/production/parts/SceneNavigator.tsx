@@ -1,15 +1,14 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import { Icon } from "@client/ui/icons/Icon";
 import type { SelectEntry } from "@client/ui/lists/Listbox";
 import { Select } from "@client/ui/pickers/Select";
 import { lookup } from "@model/data";
 import { capitalsOf } from "@model/document/letter-case";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { Dot } from "../tags/TagLabel";
-
-const statusColors = { ":none": ":gray", ":tagged": ":orange", ":done": ":green" } as const;
+import { breakdownStatuses } from "./breakdown-statuses";
 
 export function SceneListItem({ id, hasStatus }: { readonly id: ParagraphId; readonly hasStatus: boolean }) {
   const { text } = useApp();
@@ -18,13 +17,16 @@ export function SceneListItem({ id, hasStatus }: { readonly id: ParagraphId; rea
   const format = lookup(useQuery(":document/format").elements, ":scene");
   const language = useQuery(":document/language");
   const number = scene?.["scene-number"];
+  const value = scene?.["breakdown-status"] ?? ":none";
+  const status = hasStatus ? breakdownStatuses(text).find((each) => each.value === value) : undefined;
   return (
     <span className="scene-item">
-      {hasStatus && <Dot color={statusColors[scene?.["breakdown-status"] ?? ":none"]} />}
+      {status && <Icon icon={status.icon} size={14} color={status.color} />}
       {number && <b>{formatSceneNumber(number, format)}</b>}
       <b className="truncate flex-g1">
         {capitalsOf(scene, language).trim() || <i>{text("untitled", "Untitled")}</i>}
       </b>
+      {status && <span className="off-screen">{status.label}</span>}
       {page !== undefined && <small>{text("production/page-short", "p.%1", [page])}</small>}
     </span>
   );
