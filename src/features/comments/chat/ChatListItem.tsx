@@ -6,6 +6,7 @@ import { shortCount } from "@client/ui/displays/small-views";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
+import { useId } from "react";
 import type { ShownComment } from "../queries";
 import { CommentMenu } from "../thread/CommentMenu";
 import { AccountFace, TimeAgo } from "../thread/parts";
@@ -23,6 +24,7 @@ export function ChatListItem({ chat }: { readonly chat: ShownComment }) {
   const names = useAnswers(":account-info", participants).map(displayName);
   const isActive = useQuery(":chat/active-chat-id") === id;
   const isOpen = useQuery(":chat/chat-id") === id;
+  const bodyId = useId();
   const description = chat.info["chat-description"]?.trim();
   const time = <TimeAgo time={new Date(chat["last-reply-at"] ?? chat["inserted-at"])} />;
   return (
@@ -39,12 +41,13 @@ export function ChatListItem({ chat }: { readonly chat: ShownComment }) {
         type="button"
         className="comment-opener"
         aria-label={text("chat/open", "Open chat")}
+        aria-describedby={bodyId}
         aria-expanded={isOpen}
       >
         <Icon icon=":phosphor/chats-circle" size={28} color={isActive ? ":primary" : ":muted"} />
         {unread > 0 && <span className="chat-unread">{shortCount(unread)}</span>}
       </button>
-      <div className="comment-body">
+      <div id={bodyId} className="comment-body">
         {description && (
           <p>
             <b className="semibold text-text">{description}</b> {time}

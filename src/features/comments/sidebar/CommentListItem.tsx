@@ -6,7 +6,7 @@ import { classes } from "@client/ui/styles/colors";
 import { isChat } from "@model/comments/records";
 import { lookup } from "@model/data";
 import { capitalised } from "@model/document/text-patterns";
-import { memo, type ReactNode, type SyntheticEvent } from "react";
+import { memo, type ReactNode, type SyntheticEvent, useId } from "react";
 import { ChatListItem } from "../chat/ChatListItem";
 import { listItemElementId } from "../markers/card-place";
 import type { ShownComment } from "../queries";
@@ -93,6 +93,7 @@ function ThreadItem({ comment }: OfComment) {
   const { id } = comment;
   const isOpen = useQuery(":comments/open?", id);
   const { isApproached, approachEvents } = useApproach();
+  const bodyId = useId();
   const looks = classes(
     "comment-list-item has-comment-menu",
     isOpen && "is-open",
@@ -116,11 +117,12 @@ function ThreadItem({ comment }: OfComment) {
         type="button"
         className="comment-opener"
         aria-label={text("comments/open-one", "Open comment")}
+        aria-describedby={bodyId}
         aria-expanded={isOpen}
       >
         <CommentAvatar id={id} />
       </button>
-      <div className="comment-body">
+      <div id={bodyId} className="comment-body">
         <Byline accountId={comment["account-id"]} comment={comment} />
         <ContextLine comment={comment} />
         <TagChips comment={comment} />
