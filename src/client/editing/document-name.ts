@@ -37,7 +37,9 @@ function naming(state: State): AppEvent | undefined {
   const name = script.title?.trim();
   // A copy is for trying things out, and a teacher knows a student's by the assignment's name.
   const isOwn = script["master-id"] === openDraftId(state) && !script.info?.["assigned-to"];
-  if (name && !(isOwn && name === state.edit?.["title-name"])) return undefined;
+  // Without a line nobody hears that it was renamed elsewhere. It follows once the caret moves on after that.
+  const follows = isOwn && state.edit?.["subscribed?"] && name === state.edit["title-name"];
+  if (name && !follows) return undefined;
   const title = titleIn(state);
   return title && title !== name ? event(":scripts/name", { "script-id": script.id, title }) : undefined;
 }
