@@ -14,7 +14,7 @@ import {
 } from "@model/document/paragraph";
 import { passageIds } from "@model/document/passages";
 import type { ParagraphId } from "@model/document/rich-text";
-import { OMITTED } from "@model/document/screenplay/scene-heading";
+import { isOmitted, OMITTED } from "@model/document/screenplay/scene-heading";
 import {
   assignSceneNumbers,
   isNumberedScene,
@@ -216,7 +216,11 @@ export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
     (paragraph) => paragraph["placeholder-for-stash"] === stashId,
   );
   const oldPlace = item["after-id"] && order.includes(item["after-id"]) ? item["after-id"] : order.at(-1);
-  const place = placeholder?.id ?? oldPlace;
+  // Where another scene was written over it, both stay whole.
+  const place =
+    placeholder && !isOmitted(placeholder)
+      ? passageIds(state, placeholder.id).at(-1)
+      : (placeholder?.id ?? oldPlace);
   const returning = unstashOps(state, {
     "after-id": place,
     "order-path": mainOrder,

@@ -414,13 +414,25 @@ test("an omitted scene leaves its number behind, and comes back as it was", () =
     { p: 0, d: "OMITTED" },
     { p: 0, i: "INT. GARAGE - NIGHT" },
   ];
-  const another = after(omitted, [[":change-content", { "paragraph-id": placeholder.id, change: over }]]);
+  const below = { path: mainOrder, "after-paragraph-id": placeholder.id, paragraphs: [action("A car.")] };
+  const another = after(omitted, [
+    [":change-content", { "paragraph-id": placeholder.id, change: over }],
+    [":insert-paragraphs-after", below],
+  ]);
   expect(scenesIn(written)).toEqual(["INT. SHED", "INT. HALL"]);
   expect(scenesIn(another)).toEqual(["INT. SHED", "INT. GARAGE - NIGHT", "INT. HALL"]);
   expect(scenesIn(bringBack(another))).toEqual([
     "INT. SHED",
     "INT. GARAGE - NIGHT",
     "EXT. PIER",
+    "INT. HALL",
+  ]);
+  expect(orderParagraphs(bringBack(another)).map(({ content }) => content?.t)).toEqual([
+    "INT. SHED",
+    "INT. GARAGE - NIGHT",
+    "A car.",
+    "EXT. PIER",
+    "Fog.",
     "INT. HALL",
   ]);
 });
