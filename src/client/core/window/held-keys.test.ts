@@ -89,6 +89,18 @@ test("a Tab that waits for a field leaves it for the next, also when a closing p
   expect(document.activeElement).toBe(body.querySelector("button"));
 });
 
+test("what is typed behind a Tab that leads to a button is for that", () => {
+  const written = vi.spyOn(document, "execCommand").mockClear();
+  document.body.innerHTML = "<input id='name' /><button>Add</button>";
+  const press = vi.fn();
+  document.querySelector("button")!.addEventListener("click", press);
+  holdKeys(window)();
+  expect(["Tab", "x", "Enter"].map(isLeftToBrowser)).toEqual([false, false, false]);
+  document.querySelector("input")!.focus();
+  vi.runAllTimers();
+  expect([written.mock.calls, press.mock.calls.length]).toEqual([[], 1]);
+});
+
 test("a Tab for a field that is there is the browser's, which goes on from that field", () => {
   document.body.innerHTML = "<button>Add</button>";
   document.querySelector("button")!.focus();

@@ -87,6 +87,9 @@ const wordMoves: Readonly<Record<string, string>> = {
   Delete: "forward",
 };
 
+/** To which a held Tab has led since keys wait. */
+let nextStop: HTMLElement | undefined;
+
 /**
  * What a browser does with a key that nobody else has used, as far as a line of text needs it. A Tab leads on only from
  * where it was meant to; elsewhere the next words would replace those of any field.
@@ -117,8 +120,11 @@ export function pressAgain(document: Document, pressed: KeyboardEvent, isWhereMe
     return;
   }
   const move = moves[key];
-  if (key === "Tab" && isWhereMeant) tabOn(document, shiftKey);
-  else if (move) document.getSelection()?.modify(shiftKey ? "extend" : "move", ...move);
+  if (key === "Tab" && isWhereMeant) nextStop = tabOn(document, shiftKey);
+  else if (isWhereMeant && target === nextStop && target.matches("button, a")) {
+    // What is selected is still in the field before it, where a letter would go.
+    if (key === "Enter" || (key === " " && target.matches("button"))) nextStop.click();
+  } else if (move) document.getSelection()?.modify(shiftKey ? "extend" : "move", ...move);
   else if (key === "Backspace") document.execCommand("delete");
   else if (key === "Delete") document.execCommand("forwardDelete");
   else if (key === "Enter" && target instanceof HTMLTextAreaElement)
@@ -403,6 +409,7 @@ function waitFor(
   const blindUntil = what.kind === "text" ? Number.POSITIVE_INFINITY : now + BLIND_MS;
   const next = { hasKeyboard, until: now + milliseconds, blindUntil, behind, what };
   awaited = next;
+  nextStop = undefined;
   turns = 0;
   const isGoingOn = holding !== undefined;
   holding ??= new AbortController();
