@@ -224,7 +224,15 @@ test("who closes the window goes on at the caret, unless they or somebody else h
   await back.keyboard.type("s");
   await expect.poll(() => writer.texts(text), patient).toContainEqual([":action", "Line 12. Rains"]);
   await back.waitForTimeout(3000);
+  // Many look at the desk before they close it.
+  await back.locator("[data-text-of]", { hasText: "Line 9." }).click(patient);
+  await button(back, "Go to Desk").click(patient);
+  await back.waitForURL("**/desk", patient);
+  await back.locator(".page-loaded").waitFor({ ...patient, state: "detached" });
   await close(back);
+  const fromDesk = await open();
+  await expect.poll(() => focused(fromDesk).textContent(), patient).toBe("Line 9.");
+  await close(fromDesk);
 
   const place = { "paragraph-id": lines[120]!.id, "board?": false };
   await writer.client.mutate(":account/update-settings", {

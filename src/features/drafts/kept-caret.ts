@@ -15,7 +15,7 @@ import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/edit
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretGap, CaretLeft } from "@client/editing/state";
 import { textBoxOf } from "@client/richtext/text-offsets";
-import { type Dict, equal, isKeyword, type Keyword, lookup, setOf } from "@model/data";
+import { type Dict, equal, isKeyword, type Keyword, lookup, setOf, values } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -34,6 +34,8 @@ type Caret = {
   readonly gap?: CaretGap;
   /** The window was closed there, while the account remembered this paragraph. */
   readonly "read-at"?: ParagraphId | null;
+  /** The same of a draft that was left, in case the window closes somewhere else. */
+  readonly "left-at"?: ParagraphId | null;
 };
 
 /** It holds words, so no other account of the device may get it. */
@@ -198,12 +200,19 @@ listenOnPage((system) => {
   const keep = () => {
     const state = system[":app-state"].value;
     const [id, owner] = [openDraftId(state), accountId()];
-    if (!id || !owner || state.edit?.loading !== ":done") return;
-    const others = kept().filter((each) => each["draft-id"] !== id || each["account-id"] !== owner);
+    if (!owner || (id && state.edit?.loading !== ":done")) return;
+    const open = id && caretOfLeaving(state);
+    const place = id && (readingPosition(state, id)?.["paragraph-id"] ?? null);
+    const carets = [
+      ...(open ? [{ ...open, "left-at": place }] : []),
+      ...Array.from(values(state["kept-carets"])).filter((caret) => caret["draft-id"] !== id),
+    ];
     // The next day no key may bring back a line that a co-writer has taken away.
-    const { gap: _, ...caret } = caretOfLeaving(state) ?? {};
-    const readAt = readingPosition(state, id)?.["paragraph-id"] ?? null;
-    const own = "offset" in caret ? [{ ...caret, "account-id": owner, "read-at": readAt }] : [];
+    const own = carets.flatMap(({ gap: _, "left-at": readAt, ...caret }) =>
+      readAt === undefined ? [] : { ...caret, "account-id": owner, "read-at": readAt },
+    );
+    const known = new Set([id, ...own.map((caret) => caret["draft-id"])]);
+    const others = kept().filter((each) => !known.has(each["draft-id"]) || each["account-id"] !== owner);
     try {
       storage.write(CLOSED_CARETS, [...own, ...others].slice(0, MOST_CLOSED));
     } catch (error) {

@@ -21,6 +21,7 @@ import {
   readId,
   readingPosition,
 } from "@client/core/state/reading-position";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { backToPage, currentOrder, focusedId, selectionOps } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
@@ -108,7 +109,12 @@ handle(":settings/remember-focus-exit", ({ state }, payload) => {
     ...(payload?.["board?"] !== undefined && { "board?": payload["board?"] }),
   };
   return {
-    "apply-ops": [{ p: tokenPath, set: null }],
+    "apply-ops": [
+      { p: tokenPath, set: null },
+      ...(lookup(state["kept-carets"], id)
+        ? [setAt([":kept-carets", id, ":left-at"], paragraphId ?? null)]
+        : []),
+    ],
     "dispatch-after": [event(":settings/set", { p: positionPath(id), v: position })],
   };
 });
