@@ -5,14 +5,12 @@ import { type App, AppContext } from "@client/core/views/view";
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import "./client";
 import { FuzzyList } from "./lists/FuzzyList";
 import { Menu } from "./overlays/Menu";
 import { NoticeLayer } from "./overlays/NoticeLayer";
 import { OverlayHost } from "./overlays/OverlayLayer";
-
-afterEach(() => void vi.useRealTimers());
 
 function open() {
   const { dispatch, subscribe } = testSystem();
@@ -61,7 +59,6 @@ test("a ticked entry says that it is the current one, in a menu and in a list", 
 });
 
 test("an error is an alert when it comes, and not once more with each dialog", () => {
-  vi.useFakeTimers();
   const { dispatch, show } = open();
   const alerts = () =>
     Array.from(document.querySelectorAll("[role=alert]"), ({ textContent }) => textContent);
@@ -74,7 +71,6 @@ test("an error is an alert when it comes, and not once more with each dialog", (
   show(page());
   dispatch(event(":notifications/show", { kind: ":error", message: "No review" }));
   expect(alerts()).toEqual([expect.stringContaining("No review")]);
-  vi.advanceTimersByTime(5000);
   show(page(<OverlayHost isModal>Export</OverlayHost>));
   expect(document.querySelector(".notice-toast")?.textContent).toContain("No review");
   expect(alerts()).toEqual([]);

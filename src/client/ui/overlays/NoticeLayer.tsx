@@ -69,8 +69,8 @@ export function FlashNotice({ notice }: NoticeProps) {
 
 const hues: Readonly<Record<string, string>> = { ":error": "red", ":warn": "orange", ":success": "green" };
 
-/** What is older has been read out already. */
-const NEWS_MS = 1000;
+/** When each was shown that has been read out. */
+const readOut = new Map<unknown, number>();
 
 export function NoticeToast({ notice }: NoticeProps) {
   const { dispatch, text } = useApp();
@@ -85,7 +85,8 @@ export function NoticeToast({ notice }: NoticeProps) {
 
   // From the time of showing, since a dialog that opens draws the notices anew.
   const shownAt = +notice["shown-at"];
-  const [isNews] = useState(() => Date.now() - shownAt < NEWS_MS);
+  const [isNews] = useState(() => readOut.get(id) !== shownAt);
+  useLayoutEffect(() => void readOut.set(id, shownAt), [id, shownAt]);
   useLayoutEffect(() => {
     if (!duration || isHeld) return;
     const timing = { duration, delay: shownAt - Date.now(), fill: "forwards" } as const;
