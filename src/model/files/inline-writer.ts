@@ -26,7 +26,7 @@ const markers = [
 
 /** Underscores at the edge of a word, what begins a markup, and the "@" before a name that begins a line. */
 const SIGNS =
-  /(?<=(?:^|\n)\s*)@|[*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[)|\](?=[({])|=(?==)|~(?=~)/gu;
+  /@(?<=(?:^|\n)\s*@)|[*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[)|\](?=[({])|=(?==)|~(?=~)/gu;
 const SIGNS_IN_SCREENPLAY = new RegExp(`${SIGNS.source}|_`, "gu");
 /** Footnotes, comments and characters that are written by name begin with these. */
 const SIGNS_IN_DOCUMENT = new RegExp(String.raw`${SIGNS.source}|\[(?=\^)|<(?=!--)|&(?=#?\w+;)`, "gu");
