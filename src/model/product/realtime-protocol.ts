@@ -14,6 +14,8 @@ export type Handshake = {
   readonly "tab-id"?: string;
   /** The client joins long messages that come in pieces, and confirms each, as the service does; older ones don't. */
   readonly "confirms-pieces?"?: boolean;
+  /** Those pieces may come compressed. */
+  readonly "unpacks-pieces?"?: boolean;
 };
 
 /**

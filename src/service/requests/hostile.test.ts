@@ -6,6 +6,7 @@ import type { Socket as NetSocket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
+import { inflateRawSync } from "node:zlib";
 import { dict, encode, lookup, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
@@ -207,6 +208,23 @@ test("of a long draft more pieces go ahead on a quick line than on a slow one", 
     await setTimeout(5);
   }
   line.disconnect();
+});
+
+test("a long draft comes compressed, and as text to windows that can't unpack it", async () => {
+  const { eve, topic } = await longDraft();
+  const opened = async (more: Partial<Handshake>) => {
+    const line = lineOf(eve, { "confirms-pieces?": true, ...more });
+    const pieces: (string | Buffer)[] = [];
+    line.on("piece", (piece, confirm) => confirm(pieces.push(piece)));
+    line.send(encode([":editor/open", { topic }]));
+    const last = await new Promise<string>((resolve) => line.on("message", resolve));
+    const texts = pieces.map((piece) => (typeof piece === "string" ? piece : String(inflateRawSync(piece))));
+    return { text: texts.join("") + last, size: pieces.reduce((sum, { length }) => sum + length, 0) };
+  };
+  const [plain, packed] = [await opened({}), await opened({ "unpacks-pieces?": true })];
+  expect(packed.text).toBe(plain.text);
+  expect(plain.size).toBeGreaterThan(1_500_000);
+  expect(packed.size).toBeLessThan(plain.size / 4);
 });
 
 test("downloads that are given up leave no file open", async () => {

@@ -1,4 +1,6 @@
 import type { Server as HttpServer } from "node:http";
+import { promisify } from "node:util";
+import { deflateRaw } from "node:zlib";
 import { version as newestVersion } from "@model/product/build";
 import { type Handshake, PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
 import { isVersionOlder } from "@model/product/versions";
@@ -76,6 +78,12 @@ const SHORT_WAY_MS = 2000;
 /** Who confirms none for so long would keep all the rest in the memory. */
 const LONGEST_WAY_MS = 60_000;
 
+/**
+ * The socket's own compression would hold for both directions: a browser then packs each letter, too, and the service
+ * keeps what unpacks them for every line.
+ */
+const compress = promisify(deflateRaw);
+
 /** What waits on a line for its reader, in characters and bytes. */
 function waitingOn(socket: Socket) {
   let queued = 0;
@@ -89,8 +97,8 @@ function waitingOn(socket: Socket) {
   });
   socket.on("disconnect", () => goOn());
   return {
-    add(text: string): void {
-      queued += text.length;
+    add({ length }: string | Buffer): void {
+      queued += length;
     },
     /** What isn't sent yet, since a long message goes in pieces. */
     addWaiting(length: number): void {
@@ -126,7 +134,7 @@ const MOST_UNMEASURED = 1024 * 1024;
 /** Cuts the line of a reader who leaves more than `most` waiting on all their lines; a window then asks anew. */
 function openOutbox(most: number) {
   const lines = new Map<string, Set<ReturnType<typeof waitingOn>>>();
-  return (socket: Socket, reader: string) => {
+  return (socket: Socket, reader: string, unpacks: boolean) => {
     const own = waitingOn(socket);
     const ofReader = lines.get(reader) ?? new Set();
     lines.set(reader, ofReader.add(own));
@@ -148,10 +156,11 @@ function openOutbox(most: number) {
         socket.emit("message", text);
       },
       async sendPiece(text: string): Promise<void> {
-        if (!hasRoom(text.length)) return;
-        own.add(text);
+        const piece = unpacks ? await compress(text, { level: 2 }) : text;
+        if (!socket.connected || !hasRoom(piece.length)) return;
+        own.add(piece);
         const confirm = own.addPiece();
-        socket.timeout(LONGEST_WAY_MS).emit("piece", text, (isLost: unknown) => {
+        socket.timeout(LONGEST_WAY_MS).emit("piece", piece, (isLost: unknown) => {
           if (isLost) socket.conn.close();
           else confirm();
         });
@@ -203,7 +212,7 @@ export function openRealtime(service: Service, server: HttpServer) {
     const session = sessionOfToken(store, token);
     const sender = session?.["account-id"] ?? senderAddress(settings, socket.request);
     const line = {
-      ...outbox(socket, sender),
+      ...outbox(socket, sender, handshake["unpacks-pieces?"] === true),
       takesPieces: handshake["confirms-pieces?"] === true,
       close: () => void socket.disconnect(true),
       drop: () => void socket.conn.close(),

@@ -1,5 +1,6 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { deflateRawSync } from "node:zlib";
 import { decode, encode } from "@model/data";
 import { socketPath } from "@model/product/realtime-protocol";
 import { Server } from "socket.io";
@@ -19,7 +20,8 @@ async function startService(port = 0) {
     socket.on("message", (text: string) => told.push(decode(text)));
     const welcome = encode([":welcome", {}]);
     const end = () => socket.send(welcome.slice(5)).send("no message");
-    socket.emit("piece", welcome.slice(0, 3), () => socket.emit("piece", welcome.slice(3, 5), end));
+    const packed = deflateRawSync(welcome.slice(3, 5));
+    socket.emit("piece", welcome.slice(0, 3), () => socket.emit("piece", packed, end));
   });
   await new Promise<void>((resolve) => http.listen(port, "127.0.0.1", resolve));
   return { told, port: (http.address() as AddressInfo).port, close: () => server.close() };

@@ -1,6 +1,7 @@
 import { decode, encode, type Keyword, lookup } from "@model/data";
 import { version } from "@model/product/build";
 import { type Handshake, piecesOf, socketPath } from "@model/product/realtime-protocol";
+import { inflateSync, strFromU8 } from "fflate";
 import { io, type Socket } from "socket.io-client";
 import { log } from "../errors/log";
 import { component, kept } from "../loop/components";
@@ -18,7 +19,7 @@ export type ServiceMessage = readonly [
   payload?: { readonly topic?: Topic; readonly [key: string]: unknown },
 ];
 
-type Tokens = Omit<Handshake, "app-version" | "tab-id" | "confirms-pieces?">;
+type Tokens = Omit<Handshake, "app-version" | "tab-id" | "confirms-pieces?" | "unpacks-pieces?">;
 
 export interface RealtimeChannel {
   /** Sends in the order of the calls. Without a connection the message is gone: the outbox sends again. */
@@ -79,7 +80,8 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
     reconnectionDelay: firstPause,
     reconnectionDelayMax: longestPause,
     // Asked anew at every attempt, so that a renewed token counts.
-    auth: (present) => present({ ...handshake, "confirms-pieces?": true } satisfies Handshake),
+    auth: (present) =>
+      present({ ...handshake, "confirms-pieces?": true, "unpacks-pieces?": true } satisfies Handshake),
   });
 
   const changeTo = (isOpen: boolean) => {
@@ -121,8 +123,8 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
       connectLater(longestPause * 3); // only in case that the renewal fails
     } else connectLater();
   });
-  socket.on("piece", (text: unknown, confirm: () => void) => {
-    pieces.push(String(text));
+  socket.on("piece", (piece: string | ArrayBuffer, confirm: () => void) => {
+    pieces.push(typeof piece === "string" ? piece : strFromU8(inflateSync(new Uint8Array(piece))));
     confirm();
     put(event(":backend/piece-received"));
   });
