@@ -5,12 +5,14 @@ import { type App, AppContext } from "@client/core/views/view";
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import "./client";
 import { FuzzyList } from "./lists/FuzzyList";
 import { Menu } from "./overlays/Menu";
 import { NoticeLayer } from "./overlays/NoticeLayer";
 import { OverlayHost } from "./overlays/OverlayLayer";
+
+afterEach(() => void vi.useRealTimers());
 
 function open() {
   const { dispatch, subscribe } = testSystem();
@@ -59,6 +61,7 @@ test("a ticked entry says that it is the current one, in a menu and in a list", 
 });
 
 test("an error is an alert when it comes, and not once more with each dialog", () => {
+  vi.useFakeTimers();
   const { dispatch, show } = open();
   const alerts = () =>
     Array.from(document.querySelectorAll("[role=alert]"), ({ textContent }) => textContent);
@@ -68,9 +71,12 @@ test("an error is an alert when it comes, and not once more with each dialog", (
       {dialog}
     </>
   );
-  show(page());
+  show(page(<OverlayHost isModal>Review</OverlayHost>));
   dispatch(event(":notifications/show", { kind: ":error", message: "No review" }));
+  // The dialog that failed closes at once, and the alert inside it goes unheard.
+  show(page());
   expect(alerts()).toEqual([expect.stringContaining("No review")]);
+  vi.advanceTimersByTime(5000);
   show(page(<OverlayHost isModal>Export</OverlayHost>));
   expect(document.querySelector(".notice-toast")?.textContent).toContain("No review");
   expect(alerts()).toEqual([]);

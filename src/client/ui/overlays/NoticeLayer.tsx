@@ -69,8 +69,10 @@ export function FlashNotice({ notice }: NoticeProps) {
 
 const hues: Readonly<Record<string, string>> = { ":error": "red", ":warn": "orange", ":success": "green" };
 
-/** When each was shown that has been read out. */
-const readOut = new Map<unknown, number>();
+/** A dialog that closes with the error takes its alert away before anybody hears it. */
+const HEARD_MS = 1000;
+
+const firstDrawn = new WeakMap<ShownNotice, number>();
 
 export function NoticeToast({ notice }: NoticeProps) {
   const { dispatch, text } = useApp();
@@ -85,8 +87,10 @@ export function NoticeToast({ notice }: NoticeProps) {
 
   // From the time of showing, since a dialog that opens draws the notices anew.
   const shownAt = +notice["shown-at"];
-  const [isNews] = useState(() => readOut.get(id) !== shownAt);
-  useLayoutEffect(() => void readOut.set(id, shownAt), [id, shownAt]);
+  const [isNews] = useState(() => Date.now() - (firstDrawn.get(notice) ?? Date.now()) < HEARD_MS);
+  useLayoutEffect(() => {
+    if (!firstDrawn.has(notice)) firstDrawn.set(notice, Date.now());
+  }, [notice]);
   useLayoutEffect(() => {
     if (!duration || isHeld) return;
     const timing = { duration, delay: shownAt - Date.now(), fill: "forwards" } as const;
