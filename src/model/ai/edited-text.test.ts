@@ -48,9 +48,14 @@ test.each(["He said:\nHello, how are you?", "Here is the translation:\nHe said:\
   },
 );
 
-test("a translation may speak of a text", () => {
-  const given = "Sie las den ganzen Text zweimal, legte ihn auf den Tisch und ging hinaus in den Regen.";
-  const answer = "She read the whole text twice, put it on the table and went out into the rain.";
+test.each([
+  [
+    "Sie las den ganzen Text zweimal, legte ihn auf den Tisch und ging hinaus in den Regen.",
+    "She read the whole text twice, put it on the table and went out into the rain.",
+  ],
+  ["Er las den Satz noch einmal.", "He read the sentence once more."],
+  ["Le texte comme miroir", "The text as a mirror"],
+])("%j may be translated as %j", (given, answer) => {
   expect(textAfter(given, answer, true)).toBe(answer);
 });
 

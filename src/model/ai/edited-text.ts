@@ -35,6 +35,10 @@ const wordsOf = (text: string): ReadonlySet<string> =>
 const ABOUT_THE_TASK =
   /\b((no|any) (\w+ )?(changes?|corrections?|errors?|mistakes?|edits?|revisions?|jargon|clichés)|(a|the|this|your) (\w+ )?(text|paragraph|sentence|passage)|already (correct|concise|clear)|(assist|help) with (this|that)|(this|that) request|(can't|cannot|able to) (create|edit|generate|provide|rewrite)|like me to (change|do|edit|use))\b/gu;
 
+/** Words of most English paragraphs that are rare in other languages. */
+const ENGLISH =
+  "the and you it it's she they my your his this that is are not for with to what there but".split(" ");
+
 /** Of so many different words, some stay in any rewording, and few remarks have more. */
 const SEVERAL = 12;
 
@@ -49,8 +53,12 @@ function isRemark(given: string, answer: string, mayTranslate: boolean): boolean
   const isAboutTask = plain(answer)
     .match(ABOUT_THE_TASK)
     ?.some((words) => !paragraph.includes(words));
-  // In a translation, all words are new.
-  if (isAboutTask && known * 2 < after.size && !(mayTranslate && after.size > SEVERAL)) return true;
+  // In a translation into English, all words are new, and it may speak of a text as well.
+  const mayBeTranslated =
+    mayTranslate &&
+    answer.length * 4 > given.length &&
+    (after.size > SEVERAL || !ENGLISH.some((word) => before.has(word)));
+  if (isAboutTask && known * 2 < after.size && !mayBeTranslated) return true;
   // Remarks in other languages.
   return !mayTranslate && known === 0 && before.size >= SEVERAL;
 }
