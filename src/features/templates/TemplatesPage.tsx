@@ -9,9 +9,7 @@ import { EmptyState } from "@client/ui/displays/EmptyState";
 import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
-import { usePending } from "@client/ui/use-pending";
 import { allTemplates, formatOf, hasPlaceholders, type Template } from "@model/templates/template";
-import { useState } from "react";
 
 type Props = { readonly template: Template };
 
@@ -43,20 +41,14 @@ function Markers({ template }: Props) {
 
 function NameField({ template: { id, description, "share-id": shareId } }: Props) {
   const { dispatch, text } = useApp();
-  const [given, setGiven] = useState(description);
-  const isRenaming = usePending([":templates/rename", id]);
-  const rename = (typed: string) => {
-    setGiven(typed);
-    dispatch(event(":template/rename", { "template-id": id, description: typed }));
-  };
   return (
     <CommittedInput
       className="template-name"
       aria-label={text("templates/name", "Template name")}
       maxLength={200}
       readOnly={!shareId}
-      value={isRenaming ? given : description}
-      onCommit={rename}
+      value={description}
+      onCommit={(typed) => dispatch(event(":template/rename", { "template-id": id, description: typed }))}
     />
   );
 }

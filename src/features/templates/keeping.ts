@@ -9,6 +9,7 @@ import { editedScript, editedScriptId } from "@client/core/records/script-record
 import { topic } from "@client/core/routes/topics";
 import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { isGuest, isOnboarded } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { typedText, warning } from "@features/desk/desk-state";
 import { has, lookup } from "@model/data";
@@ -177,13 +178,18 @@ handle(
       const message = text("templates/name-empty", "Template name can't be empty");
       return { dispatch: [errorNotice(message)] };
     }
-    if (description === findTemplate(state, id)?.description) return undefined;
+    const template = findTemplate(state, id);
+    if (!template || description === template.description) return undefined;
+    const list = state["desk/state"]?.templates?.[template.kind] ?? [];
+    const renamed = list.map((each) => (each === template ? { ...each, description } : each));
     return {
+      "apply-ops": [setAt([":desk/state", ":templates", `:${template.kind}`], renamed)],
       mutate: [
         {
           action: action(":templates/rename", { "template-id": id, description }),
           key: [":templates/rename", id],
           "keep-as": [":templates", id, ":description"],
+          refetch: event(":templates/fetch", {}),
           "error-notice": { "default-message": text("templates/rename-failed", "Error renaming template") },
         },
       ],

@@ -4,9 +4,11 @@ import { effectiveFormat } from "@model/document/document-format";
 import "@client/ui/interface-state";
 import { dict, keys, newId } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import type { TemplateLists } from "@model/templates/template";
+import { allTemplates, type TemplateLists } from "@model/templates/template";
 import { field, newScript, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { findTemplate } from "./lists";
+import "./keeping";
 import "./using";
 
 let service: Awaited<ReturnType<typeof testService>>;
@@ -68,4 +70,20 @@ test("a template without a format changes nothing and says so", async () => {
   dispatch(event(":templates/apply-format"));
   expect(await stored()).toEqual(before);
   expect(window.notices).toEqual([expect.stringContaining("no format")]);
+});
+
+test("a new name shows at once, also without a line, and can be taken back before the answer", async () => {
+  const { id, dispatch, stored, window } = await draftWithTemplate("outline", { template: { beats: [] } });
+  const shown = () => findTemplate(window.app.state, id)?.description;
+  const rename = (description: string) => {
+    dispatch(event(":template/rename", { "template-id": id, description }));
+    return shown();
+  };
+  expect([rename("Other"), rename("Kept")]).toEqual(["Other", "Kept"]);
+  await stored();
+  const lists = (await ada.ask([":templates"], [":desk/state", ":templates"])) as TemplateLists;
+  expect([shown(), allTemplates(lists).find((each) => each.id === id)?.description]).toEqual([
+    "Kept",
+    "Kept",
+  ]);
 });
