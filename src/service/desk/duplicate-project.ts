@@ -45,7 +45,7 @@ export function copyProjectInto(service: Service, source: Project, target: Proje
   const originals = copiedScripts(service, source, accountId);
   const copies = originals.map((script) => {
     const { episode } = script.info;
-    const copy = createScript(service, accountId, {
+    return createScript(service, accountId, {
       document: documents.head(script["master-id"]).document,
       fields: {
         ...textFieldsOf(script),
@@ -54,9 +54,12 @@ export function copyProjectInto(service: Service, source: Project, target: Proje
         "folder-id": folderIds.get(script["folder-id"]) ?? null,
       },
     });
-    passUserSettings(service, accountId, script.id, copy.id);
-    return copy;
   });
+  passUserSettings(
+    service,
+    accountId,
+    originals.map((script, index) => [script, copies[index]!]),
+  );
   writeAuditLog(service, {
     action: "copy",
     "account-id": accountId,

@@ -167,7 +167,7 @@ function createEpisode(
   const empty = firstDocument(request.settings.flavour);
   const { format = empty.format, "custom-elements": customElements } = state.document ?? {};
   const { page, "title-page": titlePage } = bible.info;
-  const script = createScript(request, request.account.id, {
+  return createScript(request, request.account.id, {
     document: {
       ...empty,
       paragraphs: dictById(allParagraphsOf(travelling)),
@@ -187,8 +187,6 @@ function createEpisode(
       },
     },
   });
-  passUserSettings(request, request.account.id, bible.id, script.id);
-  return script;
 }
 
 /** Whoever can do more in the season outline than in its project keeps that in what is made of its columns. */
@@ -231,6 +229,11 @@ serveAction(":scripts.new/create-episodes", (request, params, { draft, script: b
   const scripts = changeAccess(request, account.id, () => {
     const made = wanted.map((column) =>
       createEpisode(request, bible, state, column, first + columns.indexOf(column)),
+    );
+    passUserSettings(
+      request,
+      account.id,
+      made.map((script) => [bible, script]),
     );
     for (const script of made) shareAsOutline(request, script, draft, bible);
     if (made.length > 0) takeSnapshot(request, draft, { accountId: account.id });

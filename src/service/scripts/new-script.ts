@@ -157,8 +157,8 @@ serveRoute("POST /scripts", async (request) => {
     takeTagsAlong(request, { ...move, accountId: account.id });
     takeCardsAlong(request, { ...move, accountId: account.id });
     takeStatusesAlong(request, move);
-    if (copiedId) passUserSettings(request, account.id, copiedId, script.id);
-    else keepUserSettings(request, account.id, script.id, start?.userSettings);
+    if (copied) passUserSettings(request, account.id, [[copied, script]]);
+    else keepUserSettings(request, account.id, [[script.id, start?.userSettings]]);
     return createdAnswer(script);
   });
 });

@@ -69,31 +69,35 @@ export function startFromTemplate(service: Service, accountId: string, fields: F
   }
 }
 
-/** What is made of a script keeps the keys that the account has set for its elements. */
+/** What is made of scripts keeps the keys that the account has set for their elements. */
 export function passUserSettings(
   service: Service,
   accountId: string,
-  fromId: string,
-  scriptId: string,
+  made: readonly (readonly [from: Script, to: Script])[],
 ): void {
   const settings = service.store.get(":accounts", accountId)?.settings;
-  keepUserSettings(service, accountId, scriptId, elementSettings(settings, fromId));
+  keepUserSettings(
+    service,
+    accountId,
+    made.map(([from, to]) => [to.id, elementSettings(settings, from.id)]),
+  );
 }
 
-/** The keys that a template's writer had set become the account's for its new script. */
+/** The keys that a template's writer had set become the account's for its new script. Its windows are told once. */
 export function keepUserSettings(
   service: Service,
   accountId: string,
-  scriptId: string,
-  given: UserSettings,
+  given: readonly (readonly [scriptId: string, UserSettings])[],
 ): void {
   const account = service.store.get(":accounts", accountId);
-  if (!account || isEmptyMap(given)) return;
+  if (!account) return;
   let { settings } = account;
-  if (given?.["key-bindings"]) settings = setIn(settings, [":key-bindings", scriptId], given["key-bindings"]);
-  if (given?.["next-kinds"])
-    settings = setIn(settings, [":next-kinds", ":custom", scriptId], given["next-kinds"]);
-  if (hasOutgrown(account.settings, settings)) return;
+  for (const [scriptId, own] of given) {
+    if (own?.["key-bindings"]) settings = setIn(settings, [":key-bindings", scriptId], own["key-bindings"]);
+    if (own?.["next-kinds"])
+      settings = setIn(settings, [":next-kinds", ":custom", scriptId], own["next-kinds"]);
+  }
+  if (settings === account.settings || hasOutgrown(account.settings, settings)) return;
   service.store.put(":accounts", accountId, { ...account, settings });
   for (const window of service.connections.ofAccount(accountId))
     window.send(":desk/refresh-current-account", {});

@@ -39,11 +39,17 @@ test("a script starts with its template's text, picture and format; the keys go 
   ]);
   expect(document.format).toEqual({ page: { lines: 40 } });
   const project = thenOf(await ada.mutate(":projects/create", { name: "Tides" }))["project-id"];
-  await newScript(ada, { "script-id": script, "project-id": project });
+  for (let count = 0; count < 3; count++)
+    await newScript(ada, { "script-id": script, "project-id": project });
+  await ada.connected();
+  ada.received.length = 0;
   await ada.mutate(":projects/create", { name: "Tides (copy)", "duplicate-of": project });
   const account = await ada.ask([":current-account"]);
   const kept = [...values(getIn(account, [":settings", ":key-bindings"]) as Dict<string, unknown>)];
-  expect(kept).toEqual(["script", "copy", "copy in the copied project"].map(() => ({ scene: "1" })));
+  expect(kept).toEqual(Array.from({ length: 1 + 3 + 3 }, () => ({ scene: "1" })));
+  // Each makes a window ask for the whole account.
+  const told = ada.received.filter(([message]) => message === ":desk/refresh-current-account");
+  expect(told.length).toBeLessThan(3);
 
   expect((await eve.post("/scripts", request)).status).toBe(422);
   expect((await eve.ask([":desk"]))["script-ids"]).toEqual([]);
