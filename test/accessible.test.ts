@@ -240,6 +240,7 @@ test("which name Enter writes is heard before and after it", async () => {
   await typeAtEndOf(page, "X", "");
   const hears = await listen(page);
   await press(page, "Backspace");
+  await hears("Enter writes JONATHAN");
   await page.keyboard.type("JON");
   await hears("Enter writes JONATHAN");
   await press(page, "Enter");

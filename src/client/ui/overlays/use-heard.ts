@@ -7,7 +7,7 @@ const SETTLE_MS = 1000;
 
 /**
  * Reads out what has come into a list and what has left it, where the page only shows it. While `typed` changes it
- * waits: the next key would cut off the words.
+ * waits, since the next key would cut off the words. Then it says all again, or silence would deny what is still so.
  */
 export function useHeard(
   facts: readonly string[],
@@ -17,6 +17,10 @@ export function useHeard(
   const { dispatch } = useApp();
   const told = useRef<readonly string[]>([]);
   const joined = facts.join("\n");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it was said of other letters
+  useEffect(() => {
+    told.current = [];
+  }, [typed]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other facts are news
   useEffect(() => {
     const timer = setTimeout(() => {
