@@ -232,6 +232,8 @@ test("who closes the window goes on at the caret, unless they or somebody else h
   await close(back);
   const fromDesk = await open();
   await expect.poll(() => focused(fromDesk).textContent(), patient).toBe("Line 9.");
+  // What this window tells the account must not come behind what another device does.
+  await fromDesk.waitForTimeout(3000);
   await close(fromDesk);
 
   const place = { "paragraph-id": lines[120]!.id, "board?": false };
