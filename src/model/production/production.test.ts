@@ -293,8 +293,15 @@ test("two writers who each add the first shot both keep it, and shots outlive th
   const { operations, placeholder } = omitScene(both, scene.id, mainOrder, new Date(0))!;
   const omitted = after(both, operations);
   expect(counts(omitted)).toEqual([[":scene", 0]]);
-  const back = unOmitScene(omitted, placeholder["placeholder-for-stash"]!)!.operations;
-  expect(counts(after(omitted, back))).toEqual(counts(both));
+  const stashId = placeholder["placeholder-for-stash"]!;
+  expect(counts(after(omitted, unOmitScene(omitted, stashId)!.operations))).toEqual(counts(both));
+  // Deleted in the stash, the scene takes none of them along.
+  const path = childOrder(stashId);
+  const emptying = [
+    ":remove-paragraphs-after",
+    { path, paragraphs: orderParagraphs(omitted, path) },
+  ] as const;
+  expect(counts(after(omitted, [emptying]))).toEqual(counts(after(both, gone)));
 });
 
 test.each<readonly [string, (state: Held, ids: readonly string[]) => readonly DocumentOperation[]]>([

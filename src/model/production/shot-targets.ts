@@ -8,6 +8,7 @@ import {
   type NumberRecord,
   orderParagraphs,
   type Paragraph,
+  paragraphById,
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { sceneNumberIn } from "@model/document/screenplay/scene-number";
@@ -87,7 +88,8 @@ export function sceneTargets(
     );
   });
   const omitted = new Set(orderParagraphs(state).map((each) => each["omitted-scene-id"]));
-  const homeless = (shots.get(undefined) ?? []).filter((shot) => !omitted.has(shot["scene-id"] ?? ""));
+  const comesBack = ({ "scene-id": id }: Shot) => id && omitted.has(id) && paragraphById(state, id);
+  const homeless = (shots.get(undefined) ?? []).filter((shot) => !comesBack(shot));
   return homeless.length > 0
     ? [...targets, targetOf(state, { id: "no-scene", kind: ":no-scene", heading: noScene }, "–", homeless)]
     : targets;
