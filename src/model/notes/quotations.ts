@@ -68,7 +68,7 @@ export function citedQuote(quotation: string, references: readonly Paragraph[]) 
 }
 
 /** The space behind a full stop, and behind what may close the sentence: a quotation mark, the number of a note. */
-const END = /(?<=\.[\p{Pe}\p{Pf}\p{No}"']*) /u;
+const END = / (?<=\.[\p{Pe}\p{Pf}\p{No}"']* )/u;
 
 /** Cuts also behind an abbreviation: the pieces are joined again by their highlights. */
 function splitSentences(value: RichText): RichText[] {
