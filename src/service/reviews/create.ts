@@ -52,7 +52,12 @@ function toEarlierReviewer({ store }: SignedIn, earlier: StoredReview): Delivery
   const reviewer = store.get(":accounts", earlier["reviewer-id"]);
   if (!reviewer?.["confirmed-at"] || reviewer["deleted-at"] || !isInForce(store, earlier))
     throw refused("This review has no reviewer who could be asked again.");
-  const stored = { "reviewer-id": reviewer.id, "based-on": earlier.id, "re-review?": true };
+  const stored = {
+    "reviewer-id": reviewer.id,
+    "based-on": earlier.id,
+    "re-review?": true,
+    "address-hash": earlier["address-hash"],
+  };
   return { stored, mail: { to: reviewer.email } };
 }
 
@@ -62,9 +67,10 @@ function deliveryOf(request: SignedIn, fields: Fields): Delivery {
   const to = emailOf(optionalText(fields, "email"));
   if (!to) throw refused("Invalid email address");
   const reviewer = accountByEmail(request, to);
+  const address = { "address-hash": hashToken(to) };
   return reviewer?.["confirmed-at"]
-    ? { stored: { "reviewer-id": reviewer.id }, mail: { to } }
-    : { stored: { "token-hash": hashToken(token) }, mail: { to, token } };
+    ? { stored: { ...address, "reviewer-id": reviewer.id }, mail: { to } }
+    : { stored: { ...address, "token-hash": hashToken(token) }, mail: { to, token } };
 }
 
 function infoOf(

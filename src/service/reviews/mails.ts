@@ -5,6 +5,7 @@ import type { Account } from "@service/accounts/records";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import type { Service } from "@service/start";
+import { hashToken } from "@service/storage/secrets";
 import type { StoredReview } from "./records";
 
 const titleOf = ({ info }: StoredReview, text: Text) => info.title?.trim() || text("untitled", "Untitled");
@@ -35,8 +36,8 @@ export function conclusionMail(service: Service, review: StoredReview, from: Acc
   const subject = text("mails/reviewed", '%1 has reviewed "%2"', [nameOf(from), titleOf(review, text)]);
   const way = text("mails/reviewed-link", "Open this link to read the review:");
   const link = `${way}\n${service.url}${reviewPath(review)}`;
-  // Who came by a link hasn't told the writer their address.
-  const replyTo = review["link-id"] ? undefined : from.email;
+  // Who came by a link, or with another account than was asked, hasn't told the writer their address.
+  const replyTo = review["address-hash"] === hashToken(from.email) ? from.email : undefined;
   return { to, replyTo, subject, text: paragraphs(`${subject}.`, review.conclusion, link) };
 }
 

@@ -13,6 +13,8 @@ export type StoredReview = Omit<Review, "comment-ids"> & {
   readonly "token-hash"?: string;
   /** The link from which its reviewer started it. */
   readonly "link-id"?: string;
+  /** Of the address that the writer has sent it to. */
+  readonly "address-hash"?: string;
 };
 
 declare module "@service/storage/store" {

@@ -249,9 +249,24 @@ test("a mailed token lets in one person, who can be asked again; a reader of the
 
   await share(ada, cat, { "script-id": script }, "readonly");
   expect(await cat.ask([":review-info", (await link()).id])).not.toHaveProperty("token");
+});
 
-  await bob.mutate(":reviews/conclude", { "review-id": first, conclusion: "Good." });
-  expect(mailsTo(service.dataDir, "ada@example.com").at(-1)).toContain("Reply-To: bob@example.com");
+test("an answer to the mail of a finished review goes to the reviewer, if the writer knows their address", async () => {
+  const { create, link } = await written();
+  const asked = async (fields: object) => thenOf(await create({ "full?": true, ...fields }))["review-id"];
+  const answersTo = async (id: unknown) => {
+    await bob.mutate(":reviews/conclude", { "review-id": id, conclusion: "Good." });
+    return /Reply-To: (\S+)/.exec(mailsTo(service.dataDir, "ada@example.com").at(-1)!)?.[1];
+  };
+  const byMail = await asked({ delivery: ":email", email: "Bob@example.com" });
+  await asked({ delivery: ":email", email: "other@example.com" });
+  const token = /reviews\/([\w-]+)/.exec(mailsTo(service.dataDir, "other@example.com")[0]!)![1];
+  const reviews = [byMail, await start(bob, (await link()).token), await start(bob, token)];
+  const again = await Promise.all(reviews.map((id) => asked({ "based-on": id })));
+  const answers = [];
+  for (const id of [...reviews, ...again]) answers.push(await answersTo(id));
+  const known = ["bob@example.com", undefined, undefined];
+  expect(answers).toEqual([...known, ...known]);
 });
 
 test("who is removed keeps no way in by their own requests, while their reviewers can finish", async () => {

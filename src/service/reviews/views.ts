@@ -21,6 +21,7 @@ export function reviewView(store: Store, accountId: string, review: StoredReview
     token,
     "token-hash": _hash,
     "link-id": _link,
+    "address-hash": _address,
     "paragraph-ids": chosenIds,
     page: _page,
     ...shown
