@@ -90,6 +90,9 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
   };
   const head = documents.head(draft.id);
   const handedOut = { ...parts, "draft-id": draft.id, "change-id": head["change-id"] };
+  const document = assignmentDocument(head.document, parts, firstDocument(settings.flavour));
+  await storedForm(document);
+  // From here to the first copy there is no wait: whoever asks twice would get two projects.
   const earlier = earlierProject(request, handedOut, students);
   const waiting = students.filter(
     (email) => !copiesFor(request, earlier, email).some((copy) => isTakenUp(request, copy, email)),
@@ -97,7 +100,6 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
   if (!waiting.every((email) => mayInviteToTeam(account, email)))
     throw refused("You have sent very many invitations. Please try again in an hour.");
 
-  const document = assignmentDocument(head.document, parts, firstDocument(settings.flavour));
   const info = { page: script.info["page"], ...(parts["notes?"] && { notes: script.info["notes"] }) };
   const project =
     earlier ??
@@ -118,11 +120,8 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
     description: "As an assignment",
   });
 
-  await storedForm(document);
   const notMailed: string[] = [];
   for (const email of waiting) {
-    // A class's worth of long scripts would hold up everybody's typing.
-    await othersTurn();
     const copy =
       copiesFor(request, project, email)[0] ??
       createScript(request, account.id, {
@@ -131,6 +130,8 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
       });
     if (!(await inviteByMail(request, { "script-id": copy.id }, email, invitationInfo)))
       notMailed.push(email);
+    // A class's worth of long scripts would hold up everybody's typing.
+    await othersTurn();
   }
   return { then: { "project-id": project.id, "invalid-emails": invalid, "not-mailed": notMailed } };
 });

@@ -286,6 +286,14 @@ test("the same assignment again reaches only who lacks it, and changed words are
   expect((await slow.ask([":desk"]))["script-ids"]).toContain(before.get("slow@example.com")?.["id"]);
 });
 
+test("an assignment that is handed out twice at once makes one project", async () => {
+  const { draft } = await newScript(tess, { title: "Act three" });
+  const emails = ["ida@example.com", "new@example.com"];
+  const made = await Promise.all([handOut(tess, draft, emails), handOut(tess, draft, emails)]);
+  expect(made[0]["project-id"]).toBe(made[1]["project-id"]);
+  expect((await tess.ask([":projects", made[0]["project-id"]]))["scripts"]).toHaveLength(2);
+});
+
 test("each class has a project of its own, which a late student and a corrected list complete", async () => {
   const both = "both@example.com"; // attends two classes
   const classOf = async (name: string) => {
