@@ -8,7 +8,7 @@ import { withHiddenMarks } from "@model/diff/hidden-marks";
 import { fieldTextOps } from "@model/diff/reset";
 import { textDiffOps } from "@model/diff/text-diff";
 import { type DraftId, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { richTextKeys } from "@model/document/paragraph-parts";
+import { allRichTextKeys, richTextKeys } from "@model/document/paragraph-parts";
 import { footnoteIds } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { footnoteWithIdOps } from "@model/notes/footnotes";
@@ -62,11 +62,9 @@ function applied(paragraph: Paragraph, operation: DocumentOperation): Paragraph 
   return paragraphById(applyDocumentOperation(state, operation), paragraph.id) ?? paragraph;
 }
 
-const readingOrder = ["title", "character", "content", "right-character", "right-content"] as const;
-
 /** A dual dialogue has four texts, nearly all else one. */
 export const shownTexts = (paragraph: Paragraph) =>
-  readingOrder.filter((key) => richTextKeys(paragraph).includes(key));
+  allRichTextKeys.filter((key) => richTextKeys(paragraph).includes(key));
 
 export type Version = { readonly change: HistoryChange; readonly paragraph: Paragraph };
 

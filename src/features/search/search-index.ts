@@ -2,7 +2,7 @@ import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { dict, keys, keywordOf, lookup, values } from "@model/data";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
-import type { RichTextKey } from "@model/document/paragraph-parts";
+import { allRichTextKeys } from "@model/document/paragraph-parts";
 import { isUnsearched } from "@model/merge/shown-part";
 import type { PathOperation } from "@model/operations/types";
 import {
@@ -29,18 +29,9 @@ export function searchedById(state: State, id: string): Searched | undefined {
   return comment ? { kind: ":comment", content: comment.content } : paragraphById(state, id);
 }
 
-/** A dual dialogue is read name first, and left before right. */
-const readingOrder: readonly RichTextKey[] = [
-  "title",
-  "character",
-  "content",
-  "right-character",
-  "right-content",
-];
-
 export function hitsIn(state: State, id: string): readonly Hit[] {
   const offsets = hitRecord(state, id)?.["offsets-by-key"];
-  return readingOrder.flatMap((key) => (offsets?.[key] ?? []).map((offset) => ({ id, key, offset })));
+  return allRichTextKeys.flatMap((key) => (offsets?.[key] ?? []).map((offset) => ({ id, key, offset })));
 }
 
 function commentIds(state: State): readonly string[] {
@@ -54,7 +45,7 @@ function rowsOf(state: State, parent: SearchParent): readonly Row[] {
   for (const id of parent === commentsParent ? commentIds(state) : listedIds(state, parent)) {
     const offsets = lookup(hits, id)?.["offsets-by-key"];
     if (!offsets || isHidden(state, id)) continue;
-    const count = readingOrder.reduce((sum, key) => sum + (offsets[key]?.length ?? 0), 0);
+    const count = allRichTextKeys.reduce((sum, key) => sum + (offsets[key]?.length ?? 0), 0);
     if (count > 0) rows.push({ id, count, parent });
   }
   return rows;

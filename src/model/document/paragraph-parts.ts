@@ -38,7 +38,10 @@ export function partsForText(kind: Keyword, text: string, times?: readonly strin
   return {};
 }
 
-export type RichTextKey = "content" | "title" | "character" | "right-content" | "right-character";
+/** The rich-text fields of all kinds, as they are read: a name before its speech, and left before right. */
+export const allRichTextKeys = ["title", "character", "content", "right-character", "right-content"] as const;
+
+export type RichTextKey = (typeof allRichTextKeys)[number];
 
 const CONTENT: readonly RichTextKey[] = ["content"];
 const TITLE_AND_CONTENT: readonly RichTextKey[] = ["title", "content"];

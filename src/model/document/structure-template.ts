@@ -11,7 +11,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "./paragraph";
-import { richTextKeys } from "./paragraph-parts";
+import { allRichTextKeys, richTextKeys } from "./paragraph-parts";
 import { footnoteIds } from "./paragraph-text";
 import { type PlaceholderData, placeholderNames } from "./placeholders";
 import {
@@ -353,8 +353,6 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
 
 /** The placeholders in everything that a copied item says. */
 const namesIn = (item: TemplateBeat | InlinedParagraph): readonly string[] => [
-  ...(["title", "content", "character", "right-content", "right-character"] as const).flatMap((field) =>
-    placeholderNames(item[field]?.t ?? ""),
-  ),
+  ...allRichTextKeys.flatMap((field) => placeholderNames(item[field]?.t ?? "")),
   ...("paragraphs" in item ? (item.paragraphs ?? []).flatMap(namesIn) : []),
 ];

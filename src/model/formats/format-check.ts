@@ -2,6 +2,7 @@
 import { equal, type Keyword, setOf, type ValueSet, values } from "@model/data";
 import { nameKey } from "@model/document/letter-case";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { allRichTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 
 export type IssueId =
@@ -29,7 +30,7 @@ export const textOf = (paragraph: Paragraph): string => paragraph.content?.t ?? 
 
 const isSpeech = (kind: Keyword | undefined): boolean => kind === ":parens" || kind === ":dialogue";
 
-const otherTexts = ["character", "right-character", "right-content", "title"] as const;
+const otherTexts = allRichTextKeys.filter((key) => key !== "content");
 
 /** Deleting it would lose nothing. */
 const isBlank = (paragraph: Paragraph): boolean =>

@@ -23,6 +23,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { allRichTextKeys, richTextKeys } from "@model/document/paragraph-parts";
 import {
   emptyRichText,
   type Field,
@@ -55,19 +56,17 @@ export type Problem =
 /** Told of the paragraphs whose beat is missing, for the log. */
 type MissingBeatsLog = (ids: readonly ParagraphId[]) => void;
 
-const dualFields = ["content", "right-content", "character", "right-character"] as const;
-const textFields = ["content", "character", "right-content", "right-character", "title"] as const;
-
 /** Nothing for a text without marks. */
 const invalidMarkRanges = (value: RichText | null | undefined): readonly MarkRange[] | undefined =>
   value?.ms?.filter((range) => !isValidMarkRange(range, value.t?.length ?? 0));
 
 const invalidRangeFields = (paragraph: Paragraph) =>
-  textFields.filter((field) => invalidMarkRanges(paragraph[field])?.length);
+  allRichTextKeys.filter((field) => invalidMarkRanges(paragraph[field])?.length);
 
 function missingFields(paragraph: Paragraph) {
   const needsContent = [":scene", ":character", ":outline/beat"].includes(paragraph.kind);
-  const required = paragraph.kind === ":dual" ? dualFields : needsContent ? (["content"] as const) : [];
+  const required =
+    paragraph.kind === ":dual" ? richTextKeys(paragraph) : needsContent ? (["content"] as const) : [];
   return required.filter((field) => (paragraph[field]?.t ?? null) === null);
 }
 

@@ -10,6 +10,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { allRichTextKeys } from "@model/document/paragraph-parts";
 import { replaceParagraphReferences } from "@model/document/replace-references";
 import {
   emptyRichText,
@@ -28,10 +29,7 @@ export type HandedOut = {
   readonly "notes?"?: boolean;
 };
 
-const TEXT_FIELDS = [
-  ...(["content", "title", "character", "right-content", "right-character"] as const),
-  ...(["prefix", "locator", "suffix"] as const),
-];
+const TEXT_FIELDS = [...allRichTextKeys, "prefix", "locator", "suffix"] as const;
 
 const OTHER_FIELDS = [
   ...([

@@ -2,6 +2,7 @@
 // the writer's own, and the draft stays as it is.
 import { entries, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { allRichTextKeys } from "@model/document/paragraph-parts";
 import type { FlavourId } from "@model/product/build";
 import { withKnownVersions } from "@model/schedule/document";
 import { implies } from "@model/sharing/roles";
@@ -30,13 +31,11 @@ async function readDocument(text: unknown, accountId: string, flavour: FlavourId
   }
 }
 
-const textFields = ["content", "title", "character", "right-content", "right-character"] as const;
-
 /** Whether it has words where the draft has others or none. */
 const hasOtherWords = (backup: Document, draft: Document): boolean =>
   [...entries(backup.paragraphs)].some(([id, paragraph]) => {
     const present = lookup(draft.paragraphs, id);
-    return textFields.some((field) => paragraph[field]?.t && paragraph[field].t !== present?.[field]?.t);
+    return allRichTextKeys.some((field) => paragraph[field]?.t && paragraph[field].t !== present?.[field]?.t);
   });
 
 /** The draft that was backed up, as far as the account may still see it. */

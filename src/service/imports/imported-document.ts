@@ -21,6 +21,7 @@ import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
 import { type Document, orderIds, type Paragraph } from "@model/document/paragraph";
+import { allRichTextKeys } from "@model/document/paragraph-parts";
 import { normaliseRichText, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
@@ -32,7 +33,6 @@ import { firstDocument } from "@service/drafts/first-document";
 import { isStorable, receive } from "@service/requests/request-checks";
 
 const MOST_PARAGRAPHS = 200_000;
-const textFields = ["content", "title", "character", "right-content", "right-character"] as const;
 
 /** What joins the letter before it: accents, and the later parts of a Korean syllable. */
 const JOINING = /[\p{M}\u1160-\u11ff]*/uy;
@@ -76,7 +76,7 @@ export function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): Rich
 
 function checkedParagraph(paragraph: Paragraph): Paragraph {
   const keepsLines = paragraph.kind === ":dual" || Boolean(paragraph.kind?.startsWith(":outline/"));
-  const texts = textFields.flatMap((field) => {
+  const texts = allRichTextKeys.flatMap((field) => {
     const value = paragraph[field];
     return value ? [[field, checkedText(value, keepsLines)] as const] : [];
   });
@@ -195,7 +195,7 @@ export function documentOf(given: ReadFile, importer: Importer): Document {
   const cut = withOmittedScenes(file, accountId);
   const cutWords = isDocument ? cut.paragraphs.map(({ content }) => content?.t ?? "") : [];
   const hasWords = file.paragraphs.some(
-    (each) => each.kind === ":image" || textFields.some((field) => each[field]?.t.trim()),
+    (each) => each.kind === ":image" || allRichTextKeys.some((field) => each[field]?.t.trim()),
   );
   const notes = notesOf(
     [...suggested, ...unprinted, ...cutWords],
