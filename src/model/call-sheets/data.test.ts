@@ -14,7 +14,7 @@ import {
 import { appendOps, moveOps, type Ops, setFieldsOps } from "@model/schedule/operations/basics";
 import { editField } from "@model/schedule/operations/fields";
 import { linkResourcesOps, newResource } from "@model/schedule/operations/resource-links";
-import { dayBreakOps, omitStripOps } from "@model/schedule/operations/rows";
+import { dayBreakOps, manualStripOps, omitStripOps } from "@model/schedule/operations/rows";
 import { duplicateBoardOps, upgradeBoardOps } from "@model/schedule/operations/versions";
 import {
   after,
@@ -74,6 +74,17 @@ test("a day's rows count the move, go on past midnight, give an address once and
   const [day] = onelinerData(source, boardId)["oneliner-days"];
   expect(day?.["day-label"]).toEqual({ "day-number": 1, "total-days": 3, date: "2027-03-15" });
   expect(day?.["board-order"].map(({ address }) => address)).toEqual(["Pier 7", "", ""]);
+});
+
+test("a move from or to a scene without a set has a dash for its name", () => {
+  const { ops, "strip-id": added } = manualStripOps(state, boardId, undefined)!;
+  const now = after(state, ops);
+  const placed = after(now, moveOps([added], inbox, board, strips[1]));
+  const sheet = buildCallSheetData({ ...source, ...placed, analysis: scheduleAnalysis(placed) }, days[0])!;
+  expect(sheet.schedule.flatMap((row) => ("sets" in row ? [row.sets] : []))).toEqual([
+    ["Pier", "-"],
+    ["-", "Boat"],
+  ]);
 });
 
 test("a number that two episodes have is told with the episode", () => {

@@ -127,7 +127,7 @@ export function scheduleRows(
         id: item.strip.id,
         type: ":banner",
         time: clockText(travel),
-        sets: [previousSet, set],
+        sets: [dashIfBlank(previousSet), dashIfBlank(set)],
         synopsis,
         notes: item.strip.notes?.t,
       });
