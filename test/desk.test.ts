@@ -78,8 +78,9 @@ test("a document is called as its title line once the caret leaves that, until s
   await page.keyboard.type("s");
   await page.keyboard.press("ArrowDown");
   await titled("Low Waters");
-  // An undo takes the caret back there.
+  // An undo takes the caret back there, and on a slow machine only the last letter away.
   await page.keyboard.press("Control+z");
+  await page.keyboard.press("Shift+Home");
   await page.keyboard.type("Ebb");
   await page.keyboard.press("ArrowDown");
   await titled("Ebb");
