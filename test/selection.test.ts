@@ -277,6 +277,7 @@ describe.each([
         ["<b>salt</b>", "**salt** ", "salt "],
         ["<p><math><mi>x</mi></math> is small</p>", "x is small", "x is small"],
         ["<ul><li><math><mi>x</mi></math> is small</li></ul>", "x is small", "x is small"],
+        ["<ul><li><button>Ann</button> is late</li></ul>", "Ann is late", "Ann is late"],
         ["<h2>Loud <i hidden>and hidden</i></h2>", "LOUD", "LOUD"],
       ] as const) {
         await pasteForeign(page, { "text/html": html, "text/plain": plain });

@@ -105,11 +105,11 @@ function formattedLine(
   const text = isMarkdown ? line.replace(line.trim(), () => t) : line;
   const found = withoutNumbers(text.replace(/\s/g, " ")).indexOf(withoutNumbers(t));
   if (found < 0) return [line, []];
-  // Others write a list's bullet or number in front. A formula or picture there is missing in the HTML's text, too.
+  // Others write a list's bullet or number in front. A formula, picture or button there is missing in the HTML's text, too.
   const isSign =
     only?.kind !== ":general" &&
     /^\s*\S+\s+$/.test(text.slice(0, found)) &&
-    !/<(?:math|svg|img)\b/i.test(html);
+    !/<(?:math|svg|img|button|select|textarea)\b/i.test(html);
   const before = isSign ? "" : text.slice(0, found);
   const marks = ms.map(({ start, end, marks }) => ({
     start: before.length + start,
