@@ -164,6 +164,20 @@ test("a page that begins in Word begins here, too", () => {
   ]);
 });
 
+test("a page begins where it did below a picture's words, and with words above a picture", () => {
+  const picture = '<p><img src="https://a.b/sky.png"></p>';
+  const html = `${picture}<p class=MsoCaption>Sky.<br style='page-break-before:always'></p><p>One.</p><p>Two.</p>
+    ${picture}<p class=MsoCaption style='page-break-before:always'>Sun.</p>${picture}`;
+  expect(htmlToParagraphs(html).map(({ content, format }) => [content?.t, format?.["page-break?"]])).toEqual([
+    ["Sky.", undefined],
+    ["One.", true],
+    ["Two.", undefined],
+    ["", undefined],
+    ["Sun.", true],
+    ["", undefined],
+  ]);
+});
+
 test("a line break begins a further line of its paragraph, and two leave a space", () => {
   const lines = htmlToParagraphs("<p>One<br>two<br></p><p>three<br><br>four</p>");
   expect(lines.map(({ content, format }) => [content?.t, format?.top])).toEqual([

@@ -315,10 +315,15 @@ function readText(
       node.matches("figcaption, .MsoCaption") &&
       picture?.kind === ":image" &&
       caption &&
-      more.length === 0
+      more.length === 0 &&
+      !pageBreaks.has(before)
     ) {
       const whole = withCaption(picture, { content: caption.content });
-      if (whole) paragraphs.splice(-2, 2, whole);
+      if (!whole) return;
+      paragraphs.splice(-2, 2, whole);
+      // What was noted for the paragraph below holds one place further up now.
+      for (const places of [emptyLines, pageBreaks])
+        if (places.delete(paragraphs.length + 1)) places.add(paragraphs.length);
     }
   };
   const plain: Block = { kind: ":general" };
