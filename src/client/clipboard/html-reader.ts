@@ -173,9 +173,23 @@ function linkedFootnotes(body: HTMLElement): readonly Footnote[] {
 /** Less only holds the place of a picture that its page loads later. */
 const LEAST_EMBEDDED = 2000;
 
+/** What a picture becomes: a paragraph, or words in a sentence. With both, it is a paragraph if it stands alone. */
+function readPicture(image: HTMLElement): { readonly words?: string; readonly paragraph?: ReadParagraph } {
+  const source = image.getAttribute("src") ?? "";
+  const words = cleanText(image.getAttribute("alt") ?? "").trim();
+  const sides = sidesOf((name) => image.getAttribute(name));
+  const [width = 0, height = 0] = sides.map(pixelsOf);
+  const isPlaceholder = /^\s*data:/i.test(source) && source.length < LEAST_EMBEDDED;
+  const isSign = isEmoji(words) || isUnseen(sides);
+  const paragraph = isSign || isPlaceholder ? undefined : imageParagraph(words, source, [width, height]);
+  if (isSign || isSmall(sides, words)) return { words, paragraph };
+  if (isPlaceholder) return { words: "" };
+  return source ? { paragraph } : {};
+}
+
 /** A line may part what isn't copied: one at the edge parts nothing. */
-function withoutOuterLines(paragraphs: readonly ReadParagraph[], lines: ReadonlySet<ReadParagraph>) {
-  const isText = (each: ReadParagraph) => !lines.has(each);
+function withoutOuterLines(paragraphs: readonly ReadParagraph[], lines: ReadonlySet<ParagraphId>) {
+  const isText = ({ id }: ReadParagraph) => !lines.has(id);
   return paragraphs.slice(Math.max(0, paragraphs.findIndex(isText)), paragraphs.findLastIndex(isText) + 1);
 }
 
@@ -215,15 +229,22 @@ function readText(
   apart: ReadonlySet<Node>,
 ): readonly ReadParagraph[] {
   const paragraphs: ReadParagraph[] = [];
-  const drawnLines = new Set<ReadParagraph>();
-  /** How many paragraphs stand above each. */
-  const [emptyLines, pageBreaks] = [new Set<number>(), new Set<number>()];
+  const [drawnLines, belowEmptyLines] = [new Set<ParagraphId>(), new Set<ParagraphId>()];
+  /** What stands above the next paragraph. */
+  let above: ":page-break" | ":empty-line" | undefined;
   let text = "";
   let ranges: MarkRange[] = [];
   let isInRow = false;
   let isFurtherLine = false;
   /** What the text begins with. Where no words follow it is an ornament, as between scenes. */
   let smallPicture: ReadParagraph | undefined;
+  const add = (paragraph: ReadParagraph) => {
+    const format = { ...paragraph.format, "page-break?": true };
+    const beginsPage = above === ":page-break" && paragraphs.length > 0;
+    paragraphs.push(beginsPage ? { ...paragraph, format } : paragraph);
+    if (above === ":empty-line") belowEmptyLines.add(paragraph.id);
+    above = undefined;
+  };
   const finish = ({ kind, fields, align }: Block, endsLine = false) => {
     if (isInRow) return;
     // Other applications strike a ticked item through; here its box says so.
@@ -234,8 +255,8 @@ function readText(
       ...(align && align !== ":left" && { align }),
     };
     const look = Object.keys(format).length > 0 && { format };
-    if (smallPicture?.content?.t === content.t) paragraphs.push({ ...smallPicture, ...look });
-    else if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, ...look, content }));
+    if (smallPicture?.content?.t === content.t) add({ ...smallPicture, ...look });
+    else if (content.t !== "") add(newParagraph(kind, { ...fields, ...look, content }));
     smallPicture = undefined;
     // Two line breaks leave an empty line.
     isFurtherLine = endsLine && content.t !== "";
@@ -245,10 +266,6 @@ function readText(
   const append = (added: string, marks: Marks) => {
     ranges.push({ start: text.length, end: text.length + added.length, marks });
     text += added;
-  };
-  const breakPage = () => {
-    pageBreaks.add(paragraphs.length);
-    emptyLines.delete(paragraphs.length);
   };
   const walk = (node: Node, block: Block, marks: Marks, keepsLines: boolean): void => {
     if (node instanceof Text) {
@@ -269,32 +286,24 @@ function readText(
       return;
     }
     if (node.hidden || node.style.display === "none" || isListSign(node)) {
-      if (beginsPage(node)) breakPage();
+      if (beginsPage(node)) above = ":page-break";
       return;
     }
-    if (!isInRow && text === "" && isEmptyLine(node) && !pageBreaks.has(paragraphs.length))
-      emptyLines.add(paragraphs.length);
+    if (!isInRow && text === "" && isEmptyLine(node)) above ??= ":empty-line";
     const isBlock = isBlockElement(node);
-    const description = cleanText(node.getAttribute("alt") ?? "").trim();
-    const source = node.localName === "img" ? node.getAttribute("src") : null;
-    const isPlaceholder = /^\s*data:/i.test(source ?? "") && source!.length < LEAST_EMBEDDED;
-    const sides = sidesOf((name) => node.getAttribute(name));
-    const [width, height] = sides.map(pixelsOf);
-    const size = width && height ? ([width, height] as const) : undefined;
-    if (source !== null && (isEmoji(description) || isUnseen(sides) || isSmall(sides, description))) {
-      const isSeen = !isPlaceholder && !isEmoji(description) && !isUnseen(sides);
-      if (isSeen && text === "") smallPicture = imageParagraph(description, source, size);
-      append(description, marks);
+    const { words, paragraph } = node.matches("img[src]") ? readPicture(node) : {};
+    if (words !== undefined) {
+      if (paragraph && text === "") smallPicture = paragraph;
+      append(words, marks);
       return;
     }
-    if (isPlaceholder) return;
-    if (isBlock || source || node.localName === "br") finish(block, node.localName === "br");
-    if (beginsPage(node)) breakPage();
-    if (source) paragraphs.push(imageParagraph(description, source, size));
+    if (isBlock || paragraph || node.localName === "br") finish(block, node.localName === "br");
+    if (beginsPage(node)) above = ":page-break";
+    if (paragraph) add(paragraph);
     if (node.localName === "hr" && !isInRow) {
       const drawn = sceneBreak();
-      drawnLines.add(drawn);
-      paragraphs.push(drawn);
+      drawnLines.add(drawn.id);
+      add(drawn);
     }
     const before = paragraphs.length;
     const inner = isBlock ? { ...blockOf(node, block), align: alignmentOf(node) ?? block.align } : block;
@@ -310,29 +319,16 @@ function readText(
     if (cells.length > 0) isInRow = false;
     else for (const child of node.childNodes) walk(child, inner, innerMarks, isPreformatted);
     if (isBlock) finish(inner);
-    const [picture, caption, ...more] = paragraphs.slice(before - 1);
-    if (
-      node.matches("figcaption, .MsoCaption") &&
-      picture?.kind === ":image" &&
-      caption &&
-      more.length === 0 &&
-      !pageBreaks.has(before)
-    ) {
-      const whole = withCaption(picture, { content: caption.content });
-      if (!whole) return;
-      paragraphs.splice(-2, 2, whole);
-      // What was noted for the paragraph below holds one place further up now.
-      for (const places of [emptyLines, pageBreaks])
-        if (places.delete(paragraphs.length + 1)) places.add(paragraphs.length);
+    const [image, caption, ...more] = paragraphs.slice(before - 1);
+    const isCaption = node.matches("figcaption, .MsoCaption") && more.length === 0;
+    // One that begins a page belongs to the picture below it.
+    if (isCaption && image?.kind === ":image" && caption && !caption.format?.["page-break?"]) {
+      const whole = withCaption(image, { content: caption.content });
+      if (whole) paragraphs.splice(-2, 2, whole);
     }
   };
   const plain: Block = { kind: ":general" };
   for (const child of root.childNodes) walk(child, plain, {}, false);
   finish(plain);
-  const idsAt = (places: ReadonlySet<number>) =>
-    new Set(paragraphs.flatMap(({ id }, index) => (index > 0 && places.has(index) ? id : [])));
-  const onTop = idsAt(pageBreaks);
-  return withEmptyLines(withoutOuterLines(paragraphs, drawnLines), idsAt(emptyLines)).map((each) =>
-    onTop.has(each.id) ? { ...each, format: { ...each.format, "page-break?": true } } : each,
-  );
+  return withEmptyLines(withoutOuterLines(paragraphs, drawnLines), belowEmptyLines);
 }
