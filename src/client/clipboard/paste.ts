@@ -19,7 +19,7 @@ import { takesPictures } from "@model/document/containers";
 import { reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { fieldValue, isSameField, withoutLockedPage } from "@model/document/paragraph-text";
+import { fieldTextLength, fieldValue, isSameField, withoutLockedPage } from "@model/document/paragraph-text";
 import {
   emptyRichText,
   type Field,
@@ -38,10 +38,11 @@ import { patch } from "@model/operations/pairs/restored-pairs";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import { movingTo } from "@model/operations/undoing/undo";
+import type { Operations } from "@model/outline/beat-ops";
 import { withBelongings } from "./belongings";
 import { checkedParagraphs } from "./checked-paragraphs";
 import { type Copied, comingBack, isAway, isOfCopied, recalling } from "./copied";
-import { type CutParagraphs, cutParagraphs } from "./cut-paragraphs";
+import { cutParagraphs } from "./cut-paragraphs";
 import {
   joiningNext,
   markdownFootnotes,
@@ -165,115 +166,159 @@ function withOwnAlternates(state: State, line: Paragraph): Paragraph {
   return line.alts?.every(isOwn) === false ? { ...line, alts: line.alts.filter(isOwn) } : line;
 }
 
-type Prepared = {
-  readonly path: OrderPath;
-  readonly paragraphs: readonly Paragraph[];
-  readonly isMove: boolean;
-  /** They were cut, and come as what they are by now. */
-  readonly returning: CutParagraphs | undefined;
-  /** What this window has copied. */
-  readonly recorded: readonly Paragraph[] | undefined;
-};
-
-/** Whether the lines that return were cut from above this one. */
-function stoodAbove(state: State, returning: CutParagraphs | undefined, id: ParagraphId): boolean {
-  if (!returning) return false;
-  const order = orderIds(applyDocumentOperations(state, returning.operations), returning.path);
-  return order.indexOf(returning.ids[0]!) < order.indexOf(id);
+/** What is pasted, in kinds that the place takes. */
+function pastedInto(state: State, path: OrderPath, paste: Paste, record: Copied | undefined) {
+  // What this window has copied.
+  const recorded = record && equal(record.topic, state.topic) ? record.paragraphs : undefined;
+  const plain = defaultKind(state, path);
+  const own = record?.paragraphs ?? paste.paragraphs;
+  const foreign = own ? [] : foreignParagraphs(paste, plain, takesFootnotes(state, path));
+  const offered = kindsOffered(state, path);
+  const isSameOrder = equal(path, state.edit?.clipboard?.["order-path"]);
+  const staySame =
+    isSameOrder ||
+    recorded?.every((each) => each.kind !== ":citation" && keepsText(each, fitted(each, offered, plain)));
+  // They were cut, and come as what they are by now.
+  const returning =
+    recorded && staySame && !paste["document-paste?"] ? cutParagraphs(state, recorded) : undefined;
+  const isMoved = ({ id }: Paragraph) =>
+    returning ? returning.cut.has(id) : !state.edit?.clipboard?.["elsewhere?"] && !paragraphById(state, id);
+  const moved = new Set(recorded?.filter(isMoved).map(({ id }) => id));
+  // Without formatting the clipboard brings none, but what this window has copied has some.
+  const found =
+    paste.footnotes ??
+    (recorded ? footnotesIn(state, recorded) : foreign.filter(({ kind }) => kind === ":footnote"));
+  const newIds = newFootnoteIds(state, path, returning ? [] : found);
+  const footnotes = withNewIds(found, newIds);
+  const footnoteOps = missingFootnoteOps(state, footnotes);
+  const copied = own?.map((paragraph) => withNewIds(paragraph, newIds));
+  const withFootnotes = applyDocumentOperations(state, footnoteOps);
+  const given = recorded
+    ? recorded.flatMap((each, index) =>
+        moved.has(each.id)
+          ? withoutLockedPage(returning ? each : withOwnAlternates(state, each))
+          : newParagraphs(withFootnotes, copied!.slice(index, index + 1), [each]),
+      )
+    : newParagraphs(withFootnotes, copied ?? foreign.filter(({ kind }) => kind !== ":footnote"));
+  const whole = withBelongings(withFootnotes, record, given, recorded && draftMarks);
+  // What stood in the script can stand there again, whatever its kind.
+  const paragraphs: readonly ReadParagraph[] = whole.paragraphs.flatMap((each) =>
+    each.kind === ":citation" || (isSameOrder && moved.has(each.id)) || (returning && offered.has(each.kind))
+      ? [each]
+      : fitted(each, offered, plain),
+  );
+  return { ...whole, paragraphs, footnotes, footnoteOps, recorded, returning, isMove: moved.size > 0 };
 }
 
-function intoField(
-  { state, text }: HandlerContext,
-  paste: Paste,
-  { path, paragraphs: all, isMove, returning, recorded }: Prepared,
-): Effects | undefined {
+type Pasted = ReturnType<typeof pastedInto>;
+
+const bringsCard = (lines: readonly Paragraph[], { "beat-id": card }: Paragraph): boolean =>
+  lines.some((each) => each["beat-id"] === card);
+
+/** Where lines land that are pasted over such a part of a line's text. It may be empty, or all of it. */
+function landingOf(
+  state: State,
+  line: Paragraph,
+  [start, end]: readonly [number, number],
+  lines: readonly Paragraph[],
+  { isMove, returning }: Pasted,
+): ":above" | ":below" | ":between" | ":instead" {
+  const size = fieldTextLength(line);
+  if (start > 0) return end < size ? ":between" : ":below";
+  if (end < size) return ":above";
+  const first = lines[0]!;
+  const isScene = reachOf(first.kind) >= SCENE_REACH && !first["beat-id"];
+  // A title gives its place to another one, a planned scene to what has its card or to a heading without any.
+  const stays =
+    line.kind === ":title"
+      ? first.kind !== ":title" && !isMove
+      : size === 0 && isPlannedScene(line) && !isScene && !bringsCard(lines, line);
+  if (!stays) return line.alts?.length ? ":above" : ":instead";
+  if (!returning) return ":below";
+  // What was cut from above it comes back there.
+  const order = orderIds(applyDocumentOperations(state, returning.operations), returning.path);
+  return order.indexOf(returning.ids[0]!) < order.indexOf(line.id) ? ":above" : ":below";
+}
+
+/** Parts a line for what comes between its halves. */
+function partingOps(
+  state: State,
+  path: OrderPath,
+  line: Paragraph,
+  [start, end]: readonly [number, number],
+  lines: readonly Paragraph[],
+): Operations {
+  const [next, parted] = (start === end && partedAgain(state, path, line, start)) || [];
+  if (parted && !lines.some(({ id }) => id === next)) return parted;
+  const { "indent-level": level, "formatted?": isFormatted } = line;
+  const [kind, split] = splitParagraphOp(path, line, end, {
+    ...(level && { "indent-level": level }),
+    ...(isFormatted && { "formatted?": true }),
+  });
+  const tail = { ...split.paragraph, content: stripRevisionMarks(fieldValue(split.paragraph)) };
+  return [[kind, { ...split, paragraph: tail }]];
+}
+
+function intoField({ state, text }: HandlerContext, paste: Paste, path: OrderPath, pasted: Pasted): Effects {
   const target = paragraphById(state, paste["paragraph-id"]);
-  if (!target) return undefined; // a co-writer was faster
+  if (!target) return {}; // a co-writer was faster
   if (target.kind === ":dual") {
     const message = text("paste/into-dual", "Cannot paste into dual");
     return { dispatch: [event(":notifications/show", { kind: ":warn", "report?": true, message })] };
   }
   const { id } = target;
   const { field, selection: { offset = 0, length = 0 } = {} } = paste;
+  const { paragraphs: all, recorded, returning, isMove } = pasted;
   const content = fieldValue(target, field);
   const size = content.t.length;
   // While pictures were stored a co-writer may have typed; the recorded caret has followed that.
-  const [start, end] = (paste["uploaded?"] && rangeIn(state, id, field)) || [
+  const range = (paste["uploaded?"] && rangeIn(state, id, field)) || [
     Math.min(size, offset),
     Math.min(size, offset + length),
   ];
-  const isText = isJoinable(target) && isSameField(field, ":content");
+  const [start, end] = range;
   // An empty line up to which was cut or copied is the last one itself.
   const isLast = size === 0 && all.length > 1 && recorded?.at(-1)?.id === id && !all.at(-1)?.content?.t;
   const given = isLast ? all.slice(0, -1) : all;
-  const isTitle = target.kind === ":title" && start === 0 && end === size && !isMove;
-  const paragraphs = isTitle ? withTitle(given, target) : given;
-  // A line that was cut may bring the card along.
-  const hasCard = paragraphs.some((each) => each["beat-id"] === target["beat-id"]);
-  const [first] = paragraphs;
-  const isScene = first && reachOf(first.kind) >= SCENE_REACH && !first["beat-id"];
-  // A planned scene gives its place to a heading without a card. Anything else comes below it, or back above it.
-  const isPlanned =
-    (size === 0 && isPlannedScene(target) && !hasCard && !isScene && !isLast) ||
-    (isTitle && first?.kind !== ":title");
-  const isReplaced = isText && start === 0 && end === size && !target.alts?.length && !isLast && !isPlanned;
-  const split =
-    isText && start > 0 && end < size
-      ? splitParagraphOp(path, target, end, {
-          ...(target["indent-level"] && { "indent-level": target["indent-level"] }),
-          ...(target["formatted?"] && { "formatted?": true }),
-        })[1]
-      : undefined;
-  const [next, parted] = (split && start === end && partedAgain(state, path, target, start)) || [];
-  const isParted = parted && !paragraphs.some((each) => each.id === next);
-  const tail = split && { ...split.paragraph, content: stripRevisionMarks(fieldValue(split.paragraph)) };
-  const deletion = isReplaced ? [] : deletionOf(content, start, end);
-  const above = neighbourOf(state, path, id, ":up")?.id ?? null;
-  // What takes the place of a paragraph follows it: what was removed above that may come back.
-  const isBelow = isReplaced || (isPlanned && !stoodAbove(state, returning, id));
-  const place = { path, "after-paragraph-id": isText && start === 0 && !isBelow ? above : id };
-  const replaced =
-    isReplaced && !isMove
-      ? replacing(state, { path, "after-paragraph-id": above }, [target], paragraphs, false)
-      : undefined;
+  const lines = start === 0 && end === size && !isMove ? withTitle(given, target) : given;
+  const isText = isJoinable(target) && isSameField(field, ":content");
+  const landing = !isText ? ":below" : isLast ? ":above" : landingOf(state, target, range, lines, pasted);
+  const isReplaced = landing === ":instead";
+  const above = { path, "after-paragraph-id": neighbourOf(state, path, id, ":up")?.id ?? null };
+  const replaced = isReplaced && !isMove ? replacing(state, above, [target], lines, false) : undefined;
   // The line is one of them, perhaps in other words.
   if (replaced?.gone.length === 0)
     return mergeEffects(
       { "document-ops": replaced.operations },
       caretAfterEdit(state, path, replaced.lines.at(-1)!.id, { offset: ":end" }),
     );
-  const beat = isReplaced && !hasCard && target["beat-id"];
-  const inserted = paragraphs.map((each, index) =>
-    beat && index === 0 && !each["beat-id"] ? { ...each, "beat-id": beat } : each,
+  const card = isReplaced && !bringsCard(lines, target) && target["beat-id"];
+  const coming = lines.map((each, index) =>
+    card && index === 0 && !each["beat-id"] ? { ...each, "beat-id": card } : each,
   );
+  const deletion = isReplaced ? [] : deletionOf(content, start, end);
+  // What takes the place of a paragraph follows it: what was removed above that may come back.
+  const place = landing === ":above" ? above : { path, "after-paragraph-id": id };
   const cut = returning?.cut ?? new Map<ParagraphId, Paragraph>();
-  const operations: readonly (DocumentOperation | false | undefined)[] = [
+  const how = { "paste?": true, ...(isMove && !returning && { "cut?": true }) };
+  const operations: readonly (DocumentOperation | false)[] = [
     ...(returning?.operations ?? []),
-    ...(isParted ? parted : [split && tail && ([":split", { ...split, paragraph: tail }] as const)]),
+    ...(landing === ":between" ? partingOps(state, path, target, range, lines) : []),
     deletion.length > 0 && [":change-content", { "paragraph-id": id, field, change: deletion }],
     ...(returning ? movingTo(returning, path, place["after-paragraph-id"]) : []),
-    ...inserted.flatMap((each) => {
-      const old = cut.get(each.id);
-      return old ? patch(old, each) : [];
-    }),
-    ...runsBeside(place, inserted, cut).map(
-      (run) =>
-        [
-          ":insert-paragraphs-after",
-          { ...run, "paste?": true, ...(isMove && !returning && { "cut?": true }) },
-        ] as const,
-    ),
+    ...coming.flatMap((each) => (cut.has(each.id) ? patch(cut.get(each.id)!, each) : [])),
+    ...runsBeside(place, coming, cut).map((run) => [":insert-paragraphs-after", { ...run, ...how }] as const),
     // After the insertion, so that the order is never empty.
-    isReplaced && [":remove-paragraphs-after", { path, "after-paragraph-id": above, paragraphs: [target] }],
-    ...releaseBeatOps(state, inserted).filter(
+    isReplaced && [":remove-paragraphs-after", { ...above, paragraphs: [target] }],
+    ...releaseBeatOps(state, coming).filter(
       ([, params]) => !isReplaced || getIn(params, [":paragraph-id"]) !== id,
     ),
   ];
-  const last = isLast ? target : inserted.at(-1)!;
+  const last = isLast ? target : coming.at(-1)!;
   return mergeEffects(
     {
-      "document-ops": operations.flatMap((operation) => (operation ? [operation] : [])),
-      "apply-ops": isMove ? movedMarkOps(state, inserted) : [],
+      "document-ops": operations.filter((operation) => operation !== false),
+      "apply-ops": isMove ? movedMarkOps(state, coming) : [],
     },
     caretAfterEdit(state, path, last.id, { field: fieldFor(last, undefined, ":up"), offset: ":end" }),
   );
@@ -292,81 +337,40 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const { state } = context;
   const { "order-path": path = currentOrder(state), "document-paste?": isOverSelection, text = "" } = paste;
   const record = recordOf(state, paste);
-  const recorded = record && equal(record.topic, state.topic) ? record.paragraphs : undefined;
   const plain = defaultKind(state, path);
   const isLine =
     !text.trim().includes("\n") && !(plain === ":general" && takesPictures(path) && hasPicture(paste.html));
   if (isOverSelection && !record && !paste.paragraphs && isLine) {
     const typed = text.replace(/[\r\n]/g, "");
-    if (typed === "") return undefined;
-    return {
-      "dispatch-after": [event(":selection/delete", { direction: ":down", kind: paste.kind, typed })],
-    };
+    const typing = event(":selection/delete", { direction: ":down", kind: paste.kind, typed });
+    return typed === "" ? undefined : { "dispatch-after": [typing] };
   }
   const refused = refusedPlace(path);
   if (refused) {
     const message = context.text("paste/refused", "Cannot paste paragraphs into %1", [refused]);
     return { dispatch: [event(":notifications/show", { "flash?": true, message })] };
   }
-  const own = record?.paragraphs ?? paste.paragraphs;
-  const foreign = own ? [] : foreignParagraphs(paste, plain, takesFootnotes(state, path));
-  const offered = kindsOffered(state, path);
-  const isSameOrder = equal(path, state.edit?.clipboard?.["order-path"]);
-  const staySame =
-    isSameOrder ||
-    recorded?.every((each) => each.kind !== ":citation" && keepsText(each, fitted(each, offered, plain)));
-  const returning = recorded && staySame && !isOverSelection ? cutParagraphs(state, recorded) : undefined;
-  const isElsewhere = Boolean(state.edit?.clipboard?.["elsewhere?"]);
-  const isMoved = ({ id }: Paragraph) =>
-    returning ? returning.cut.has(id) : !isElsewhere && !paragraphById(state, id);
-  const moved = new Set(recorded?.filter(isMoved).map(({ id }) => id));
-  const isMove = moved.size > 0;
-  // Without formatting the clipboard brings none, but what this window has copied has some.
-  const found =
-    paste.footnotes ??
-    (recorded ? footnotesIn(state, recorded) : foreign.filter(({ kind }) => kind === ":footnote"));
-  const newIds = newFootnoteIds(state, path, returning ? [] : found);
-  const footnotes = withNewIds(found, newIds);
-  const footnoteOps = missingFootnoteOps(state, footnotes);
-  const copied = own?.map((paragraph) => withNewIds(paragraph, newIds));
-  const withFootnotes = applyDocumentOperations(state, footnoteOps);
-  const given = recorded
-    ? recorded.flatMap((each, index) =>
-        moved.has(each.id)
-          ? withoutLockedPage(returning?.cut.has(each.id) ? each : withOwnAlternates(state, each))
-          : newParagraphs(withFootnotes, copied!.slice(index, index + 1), [each]),
-      )
-    : newParagraphs(withFootnotes, copied ?? foreign.filter(({ kind }) => kind !== ":footnote"));
-  const whole = withBelongings(withFootnotes, record, given, recorded && draftMarks);
-  // What stood in the script can stand there again, whatever its kind.
-  const fitting = whole.paragraphs.flatMap((each) =>
-    each.kind === ":citation" || (isSameOrder && moved.has(each.id)) || (returning && offered.has(each.kind))
-      ? [each]
-      : fitted(each, offered, plain),
-  );
-  if (fitting.some((paragraph: ReadParagraph) => paragraph["__image-src"])) {
+  const pasted = pastedInto(state, path, paste, record);
+  const { paragraphs: fitting, footnotes, alternates, returning } = pasted;
+  if (fitting.some((paragraph) => paragraph["__image-src"])) {
     const { html: _, text: _text, ...place } = paste;
     const again = event(":paste", { ...place, footnotes, "uploaded?": true });
-    return {
-      dispatch: [event(":paste/upload-remote-images", { "paste-params": again, paragraphs: fitting })],
-    };
+    const upload = { "paste-params": again, paragraphs: fitting };
+    return { dispatch: [event(":paste/upload-remote-images", upload)] };
   }
-  const { before, after, ...placed } = returning
+  const { before, after, ...found } = returning
     ? { paragraphs: fitting, before: [], after: [] }
     : placeQuotations(state, path, fitting, { plain, takesBlocks: !isOverSelection });
-  const paragraphs = placed.paragraphs.length > 0 ? placed.paragraphs : [newParagraph(plain)];
-  const brought = { "document-ops": [...whole.definitions, ...footnoteOps, ...before] };
-  const back = recorded ? comingBack(state, paragraphs) : [];
+  const paragraphs = found.paragraphs.length > 0 ? found.paragraphs : [newParagraph(plain)];
+  const brought = { "document-ops": [...pasted.definitions, ...pasted.footnoteOps, ...before] };
+  const back = pasted.recorded ? comingBack(state, paragraphs) : [];
   if (!isOverSelection) {
     const noted = { ...context, state: applyPathOperations(state, back) };
-    const pasted = intoField(noted, paste, { path, paragraphs, isMove, returning, recorded });
-    const there = opsParagraphIds(pasted?.["document-ops"] || []);
-    const versions = alternatesOps(
-      paragraphs.filter(({ id }) => there.has(id)),
-      whole.alternates,
-    );
-    return mergeEffects(brought, pasted, {
-      "document-ops": pasted?.["document-ops"] ? [...after, ...versions] : [],
+    const effects = intoField(noted, paste, path, { ...pasted, paragraphs });
+    const there = opsParagraphIds(effects["document-ops"] || []);
+    const placed = paragraphs.filter(({ id }) => there.has(id));
+    return mergeEffects(brought, effects, {
+      "document-ops": effects["document-ops"] ? [...after, ...alternatesOps(placed, alternates)] : [],
       "apply-ops": back,
     });
   }
@@ -375,11 +379,7 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
       ...brought,
       "apply-ops": [...back, ...(brought["document-ops"].length > 0 ? [joiningNext] : [])],
       "dispatch-after": [
-        event(":selection/delete", {
-          direction: ":down",
-          replacement: paragraphs,
-          alternates: whole.alternates,
-        }),
+        event(":selection/delete", { direction: ":down", replacement: paragraphs, alternates }),
       ],
     };
   const params = { "document-paste?": isOverSelection, selection: paste.selection };
