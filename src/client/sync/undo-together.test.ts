@@ -233,3 +233,25 @@ test("undoing everything gives each old word back in its place, and leaves what 
       expect(documentDifference(window.system.state.document!, document), `seed ${seed}`).toBeNull();
   }
 });
+
+test.each([0, 1])(
+  "a line that is begun in the place of a deleted heading has no words of that when a co-writer writes in it (%i)",
+  (first) => {
+    const service = new Service();
+    const [own, other] = [new Window(service), new Window(service)];
+    const [heading, below] = own.lines().slice(4);
+    const place = { "order-path": mainOrder };
+    own.send(":selection/start", { ...place, "anchor-id": heading!.id, offset: 0 });
+    own.send(":selection/extend", { ...place, "focus-id": below!.id, offset: 0 });
+    own.send(":selection/end");
+    own.send(":selection/delete", {});
+    own.send(":focus/set", { "paragraph-id": own.lines()[3]!.id, ...place, offset: ":end" });
+    own.press("Enter", "×");
+    other.send(":focus/set", { "paragraph-id": heading!.id, ...place, offset: ":end" });
+    other.press("•");
+    const windows = first === 0 ? [own, other] : [other, own];
+    while (windows.some((window) => window.deliver() || window.receive()));
+    const texts = orderParagraphs(service).map(({ content }) => content?.t);
+    expect(texts.slice(4, 6).sort()).toEqual(["EXT. PIER - NIGHT•", "×"]);
+  },
+);

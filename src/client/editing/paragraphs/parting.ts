@@ -1,4 +1,5 @@
 // Where Enter parts a line, what belongs to it stays with its words: the newest steps tell which those are.
+import { isOutboxEmpty } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { newestNow } from "@client/core/state/undo-steps";
 import { equal, getIn, indexOfId, type Keyword, lookup } from "@model/data";
@@ -141,7 +142,8 @@ export function emptiedHeading(
   const below = paragraphById(state, order[after ? indexOfId(order, after) + 1 : 0]);
   // What was cut may come back elsewhere, and where nothing is left of a scene another one begins.
   const isGone = state.edit?.clipboard?.["cut?"] || !below || reachOf(below.kind) >= SCENE_REACH;
-  if (line.content?.t && isGone) return undefined;
+  // Until the service has answered, a co-writer may have written in it, and would bring it back with all its words.
+  if (line.content?.t && (isGone || !isOutboxEmpty(state))) return undefined;
   const { id, kind, "beat-id": card } = line;
   // In a document it has become a plain line before it went.
   const isHeading = card || reachOf(kind) >= SCENE_REACH;
