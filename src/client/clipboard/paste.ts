@@ -207,7 +207,10 @@ function pastedInto(state: State, path: OrderPath, paste: Paste, record: Copied 
       ? [each]
       : fitted(each, offered, plain),
   );
-  return { ...whole, paragraphs, footnotes, footnoteOps, recorded, returning, isMove: moved.size > 0 };
+  const isMove = moved.size > 0;
+  // Where a whole text was cut one line is left, which is no title that somebody has made.
+  const fillsOrder = moved.size > 1 && orderIds(state, path).length === 1;
+  return { ...whole, paragraphs, footnotes, footnoteOps, recorded, returning, isMove, fillsOrder };
 }
 
 type Pasted = ReturnType<typeof pastedInto>;
@@ -221,7 +224,7 @@ function landingOf(
   line: Paragraph,
   [start, end]: readonly [number, number],
   lines: readonly Paragraph[],
-  { isMove, returning }: Pasted,
+  { returning, fillsOrder }: Pasted,
 ): ":above" | ":below" | ":between" | ":instead" {
   const size = fieldTextLength(line);
   if (start > 0) return end < size ? ":between" : ":below";
@@ -231,7 +234,7 @@ function landingOf(
   // A title gives its place to another one, a planned scene to what has its card or to a heading without any.
   const stays =
     line.kind === ":title"
-      ? first.kind !== ":title" && !isMove
+      ? first.kind !== ":title" && !fillsOrder
       : size === 0 && isPlannedScene(line) && !isScene && !bringsCard(lines, line);
   if (!stays) return line.alts?.length ? ":above" : ":instead";
   if (!returning) return ":below";
@@ -268,7 +271,7 @@ function intoField({ state, text }: HandlerContext, paste: Paste, path: OrderPat
   }
   const { id } = target;
   const { field, selection: { offset = 0, length = 0 } = {} } = paste;
-  const { paragraphs: all, recorded, returning, isMove } = pasted;
+  const { paragraphs: all, recorded, returning, isMove, fillsOrder } = pasted;
   const content = fieldValue(target, field);
   const size = content.t.length;
   // While pictures were stored a co-writer may have typed; the recorded caret has followed that.
@@ -280,7 +283,7 @@ function intoField({ state, text }: HandlerContext, paste: Paste, path: OrderPat
   // An empty line up to which was cut or copied is the last one itself.
   const isLast = size === 0 && all.length > 1 && recorded?.at(-1)?.id === id && !all.at(-1)?.content?.t;
   const given = isLast ? all.slice(0, -1) : all;
-  const lines = start === 0 && end === size && !isMove ? withTitle(given, target) : given;
+  const lines = start === 0 && end === size && !fillsOrder ? withTitle(given, target) : given;
   const isText = isJoinable(target) && isSameField(field, ":content");
   const landing = !isText ? ":below" : isLast ? ":above" : landingOf(state, target, range, lines, pasted);
   const isReplaced = landing === ":instead";

@@ -194,8 +194,8 @@ const beatsAfter = (kinds: Kinds, edit: (editor: Editor) => void, scenes: readon
   });
 };
 /** As the keys do where all words of one line are selected. */
-const cutLine = ({ system, lines }: Editor) => {
-  const line = lines()[TARGET]!;
+const cutLine = ({ system, lines }: Editor, index = TARGET) => {
+  const line = lines()[index]!;
   const cut = { paragraphs: [line], "cut?": true, "full-paragraph-id": line.id };
   system.dispatch(event(":clipboard/copy-paragraphs", cut));
 };
@@ -806,6 +806,39 @@ test.each([
     expect(found.map(({ content }) => content?.t)).toEqual(expected);
     expect(found.map(({ kind }) => kind)).toEqual([":title", ":general", ":general"]);
   }
+});
+
+test.each<readonly [string, readonly string[], (editor: Editor) => void, readonly string[]]>([
+  ["a single line is the title", ["-", "Rain.", "Gulls"], (at) => cutLine(at), ["-Gulls", "Rain."]],
+  ["so is the only one", ["-", "Gulls"], (at) => cutLine(at, 1), ["-Gulls"]],
+  [
+    "several lines stay below the title",
+    ["-", "Rain.", "Wind.", "End."],
+    ({ select, copy }) => {
+      select(1, 2, "Wind.".length);
+      copy(true);
+    },
+    ["-", "Rain.", "Wind.", "End."],
+  ],
+  [
+    "all of a text without a title is back",
+    ["Rain.", "Wind."],
+    ({ select, copy }) => {
+      select(0, 1, "Wind.".length);
+      copy(true);
+    },
+    ["Rain.", "Wind."],
+  ],
+])("where lines that were cut are pasted into a document's empty title, %s", (_, script, cut, expected) => {
+  const at = editor({ ...plumetta, line: ":title" }, script);
+  cut(at);
+  const [title] = at.lines();
+  const place = { "paragraph-id": title!.id, "order-path": mainOrder };
+  at.system.dispatch(event(":paste", { text: at.system.state.edit!.clipboard!.text!, ...place }));
+  const found = at.lines().map(({ kind, content }) => `${kind === ":title" ? "-" : ""}${content?.t}`);
+  expect(found).toEqual(expected);
+  while (at.system.state.edit?.history?.undos?.length) at.system.dispatch(event(":undo"));
+  expect(at.lines()).toEqual(at.paragraphs);
 });
 
 test("a title stays one when it gets words that were copied from a text", () => {
