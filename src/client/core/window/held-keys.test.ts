@@ -8,8 +8,10 @@ document.execCommand = () => true;
 afterEach(() => vi.runAllTimers());
 
 /** Whether the browser does with it what it always does. */
-function isLeftToBrowser(key: string): boolean {
-  const pressed = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+function isLeftToBrowser(chord: string): boolean {
+  const [key = "", control] = chord.split("+").toReversed();
+  const ctrlKey = control !== undefined;
+  const pressed = new KeyboardEvent("keydown", { key, ctrlKey, bubbles: true, cancelable: true });
   Object.defineProperty(pressed, "isTrusted", { value: true });
   return document.activeElement!.dispatchEvent(pressed);
 }
@@ -29,7 +31,7 @@ test("a key on a button that got the keyboard as something closed presses it; on
   expect(["a", " ", "Enter"].map(isLeftToBrowser)).toEqual([false, false, false]);
 });
 
-test("keys that move the caret wait with the words for a text that is being loaded", () => {
+test("keys for a text that is being loaded wait with its words, and other shortcuts don't", () => {
   document.body.innerHTML = "";
   let isLoading = true;
   const written: string[] = [];
@@ -38,10 +40,33 @@ test("keys that move the caret wait with the words for a text that is being load
     () => isLoading,
     ({ key }) => written.push(key),
   );
-  expect(["a", "Home", "b", "End"].map(isLeftToBrowser)).toEqual([false, false, false, false]);
+  // They are for what was there before.
+  expect(["Control+c", "Control+z"].filter(isLeftToBrowser)).toHaveLength(2);
+  const keys = ["a", "Home", "b", "End", "Control+a", "Control+x", "Control+z", "Control+b"];
+  expect(keys.filter(isLeftToBrowser)).toEqual([]);
+  expect(["Control+r", "Control+k", "Control+1", "F12"].filter(isLeftToBrowser)).toHaveLength(4);
   isLoading = false;
   vi.runAllTimers();
-  expect(written).toEqual(["a", "Home", "b", "End"]);
+  expect(written).toEqual(["a", "Home", "b", "End", "a", "x", "z", "b"]);
+});
+
+test("what is cut so late that the browser refuses it is pasted behind, and stays if nothing is", () => {
+  const heard: string[] = [];
+  document.body.innerHTML = "<input />";
+  for (const type of ["copy", "cut", "paste"] as const)
+    document.querySelector("input")!.addEventListener(type, (event) => {
+      if (type !== "paste") event.clipboardData!.setData("text/plain", "Rain");
+      event.preventDefault();
+      heard.push(`${type} ${event.clipboardData!.getData("text/plain")}`);
+    });
+  for (const keys of [["Control+x", "Control+v"], ["Control+x"]]) {
+    holdKeys(window)();
+    keys.forEach(isLeftToBrowser);
+    document.querySelector("input")!.focus();
+    vi.runAllTimers();
+    document.querySelector("input")!.blur();
+  }
+  expect(heard).toEqual(["cut Rain", "paste Rain", "copy Rain"]);
 });
 
 test("an undo doesn't wait for a field that closed as soon as it had the keyboard; one that is drawn anew gets its words", () => {

@@ -4,7 +4,7 @@
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { isCovered } from "./covered";
 import { hearKeys } from "./key-order";
-import { pasteOf } from "./paste-event";
+import { clipboardEvent, pasteOf } from "./paste-event";
 import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "./pressed-key";
 import { tabOn } from "./tab-stops";
 
@@ -152,7 +152,7 @@ type AwaitedField = {
 
 type AwaitedText = {
   readonly kind: "text";
-  /** It is being loaded, or its editor. That may take long, so shortcuts and other fields work meanwhile. */
+  /** It is being loaded, or its editor. That may take long, so whatever isn't for it works meanwhile. */
   isLoading: boolean;
   /** For keys that can't wait any longer while nothing has the keyboard. */
   readonly write: WriteKey;
@@ -280,9 +280,12 @@ const isPasting = (pressed: KeyboardEvent): boolean =>
 /** Those that wait behind it paste what it copies, and not what the clipboard held when they were pressed. */
 function copyAgain(document: Document, type: "copy" | "cut"): void {
   const selected = String(document.getSelection());
+  const pasting = [...held, ...keptKeys].filter(isPasting);
   let copied: DataTransfer | undefined;
+  let isHeard = false;
   let isLeftToBrowser = true;
   const note = ({ clipboardData, defaultPrevented }: ClipboardEvent) => {
+    isHeard = true;
     if (defaultPrevented) isLeftToBrowser = false;
     if (clipboardData?.types.length) copied = copyOf(clipboardData);
   };
@@ -292,7 +295,12 @@ function copyAgain(document: Document, type: "copy" | "cut"): void {
   document.execCommand(type);
   document.removeEventListener(type, note, true);
   window.removeEventListener(type, note);
-  const pasting = held.filter(isPasting);
+  if (!isHeard) {
+    // Browsers refuse it seconds after the key. What nobody pastes stays, since the clipboard doesn't get it.
+    const late = clipboardEvent(pasting.length > 0 ? type : "copy", new DataTransfer());
+    document.activeElement?.dispatchEvent(late);
+    note(late);
+  }
   if (isLeftToBrowser && selected) {
     copied = new DataTransfer();
     copied.setData("text/plain", selected);
@@ -322,6 +330,14 @@ export function isWriting(pressed: KeyboardEvent): boolean {
   return editingKeys.has(key) || key.startsWith("Arrow") || writesSign(pressed) || isPasting(pressed);
 }
 
+/** Whether it is for a text that is still to come, and so keeps its place among the words. */
+function isForText(pressed: KeyboardEvent): boolean {
+  const chord = keyChord(keyDescriptor(pressed)) ?? "";
+  // Before the first word there is nothing in it to copy or to undo. On a Mac the browser has Y.
+  if (/^Mod-([CXZ]|S-Z)$/.test(chord) || (chord === "Mod-Y" && pressed.ctrlKey)) return held.length > 0;
+  return isWriting(pressed) || /^Mod-([ABIU]|S-[UX])$/.test(chord);
+}
+
 /** The browser's Back, or a step that leads nowhere before the text is there. */
 const leavesPage = ({ key, altKey, metaKey }: KeyboardEvent): boolean =>
   (altKey || metaKey) && key.startsWith("Arrow");
@@ -349,10 +365,10 @@ export function hold(pressed: KeyboardEvent): void {
   if (awaited && awaitedText()?.isLoading) {
     // The text may have the keyboard since a moment ago, and the held words come first.
     const isTooEarly = held.length > 0 && awaited.hasKeyboard();
-    if (!isWriting(pressed) || leavesPage(pressed) || !(isNowhere(document) || isTooEarly)) return;
+    if (!isForText(pressed) || leavesPage(pressed) || !(isNowhere(document) || isTooEarly)) return;
   }
   // What is typed there may wait for long, which must bar nobody from closing it or from loading the page anew.
-  if (isInBareDialog(document) && !isWriting(pressed)) return;
+  if (isInBareDialog(document) && !isForText(pressed)) return;
   // The letter that a dead key has begun.
   if (lent?.key.key === "Dead" && held.at(-1) === lent.key && !lent.field.value) return;
   if (isOfInputMethod(pressed) || pressed.key === "Dead") {

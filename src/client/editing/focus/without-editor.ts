@@ -1,6 +1,6 @@
 import type { System } from "@client/core/loop/components";
 import { event } from "@client/core/loop/events";
-import { keyChord, keyDescriptor } from "@client/core/window/pressed-key";
+import { keyChord, keyDescriptor, writesSign } from "@client/core/window/pressed-key";
 import { endsLine, type KeyContext, paragraphKey } from "@model/document/keys/paragraph-keys";
 import { paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
@@ -54,7 +54,7 @@ export function writeWithoutEditor(
   const chord = keyChord(keyDescriptor(pressed)) ?? key;
   if (key === "Delete" || endsLine(chord, paragraph.kind)) dispatch(event(":focus/catch-up"));
   if (!paragraphKey(chord, context)) return;
-  if ([...key].length === 1) insertText(key);
+  if ([...key].length === 1 && writesSign(pressed)) insertText(key);
   else if (key === "Backspace" || key === "Delete") {
     const [start, end] = range();
     const [before, after] = [value().t.slice(0, start), value().t.slice(end)].map((text) => [...text]);
