@@ -30,8 +30,28 @@ test("the rest of a sentence comes back in its order, whatever a busy page hadn'
   }
   vi.runAllTimers();
   vi.useRealTimers();
+  vi.restoreAllMocks();
   expect(page.events()).toContainEqual([
     ":notifications/show",
     expect.objectContaining({ message: "“one two”" }),
   ]);
+});
+
+test("a sentence whose field goes presses no button that has the keyboard then", async () => {
+  const page = testSystem({
+    given: { platform: { window, now: Date.now, newId: () => "" } },
+    state: { "current-account": { id: "a" } },
+  });
+  installPageListeners(page.system);
+  document.body.innerHTML = "<textarea></textarea><button></button>";
+  const [field, close] = document.body.children as unknown as [HTMLElement, HTMLElement];
+  const isTaken = (target: HTMLElement, key: string) =>
+    !target.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+  field.dispatchEvent(new MouseEvent("pointerdown", { bubbles: true }));
+  // Whoever goes on by Tab means the button.
+  expect([isTaken(field, "a"), isTaken(field, "Tab"), isTaken(close, " ")]).toEqual([false, false, false]);
+  expect(isTaken(field, "a")).toBe(false);
+  field.remove();
+  await new Promise((done) => setTimeout(done));
+  expect([isTaken(close, " "), isTaken(close, "b")]).toEqual([true, true]);
 });

@@ -161,7 +161,8 @@ export const takesWords = (field: Element): boolean =>
 
 /** Whether the key is meant for what has just gone, and not for where the keyboard is now. */
 function isFieldGone(target: Element, { timeStamp }: KeyboardEvent): boolean {
-  const isLeft = !takesWords(target) || (!isTypedInText && isInText(target));
+  // A dialog hands the keyboard on to one of its buttons, and the next space would press that.
+  const isLeft = !takesWords(target) || (!isTypedInText && isInText(target)) || target.matches("button, a");
   return isLeft && timeStamp - goneAt < SEEN_MS && !areKeysWaiting();
 }
 
