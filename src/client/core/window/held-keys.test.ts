@@ -114,13 +114,18 @@ test("a Tab that waits for a field leaves it for the next, also when a closing p
   expect(document.activeElement).toBe(body.querySelector("button"));
 });
 
-test("what is typed behind a Tab that leads to a button is for that", () => {
+test("what is typed or pasted behind a Tab that leads to a button is for that", () => {
   const written = vi.spyOn(document, "execCommand").mockClear();
   document.body.innerHTML = "<input id='name' /><button>Add</button>";
   const press = vi.fn();
   document.querySelector("button")!.addEventListener("click", press);
   holdKeys(window)();
-  expect(["Tab", "x", "Enter"].map(isLeftToBrowser)).toEqual([false, false, false]);
+  expect(["Tab", "x", "Control+v"].filter(isLeftToBrowser)).toEqual(["Control+v"]);
+  const paste = new ClipboardEvent("paste", { clipboardData: new DataTransfer(), bubbles: true });
+  paste.clipboardData!.setData("text/plain", "Rain");
+  Object.defineProperty(paste, "isTrusted", { value: true });
+  document.activeElement!.dispatchEvent(paste);
+  expect(isLeftToBrowser("Enter")).toBe(false);
   document.querySelector("input")!.focus();
   vi.runAllTimers();
   expect([written.mock.calls, press.mock.calls.length]).toEqual([[], 1]);

@@ -101,6 +101,9 @@ export function pressAgain(document: Document, pressed: KeyboardEvent, isWhereMe
   const isLost = text !== undefined && (document.activeElement ?? document.body) === document.body;
   if (isLost && !document.body.dispatchEvent(copyOfKey(pressed))) return;
   const target = document.activeElement ?? document.body;
+  // What is selected is still in the field before it, where a letter would go.
+  const isForButton = isWhereMeant && target === nextStop && target.matches("button, a");
+  if (isForButton && text !== undefined) return;
   const clipboardData = clippings.get(pressed);
   if (clipboardData && !target.dispatchEvent(pasteOf(clipboardData))) return;
   // Without any, what is selected in the new field stays.
@@ -121,9 +124,8 @@ export function pressAgain(document: Document, pressed: KeyboardEvent, isWhereMe
   }
   const move = moves[key];
   if (key === "Tab" && isWhereMeant) nextStop = tabOn(document, shiftKey);
-  else if (isWhereMeant && target === nextStop && target.matches("button, a")) {
-    // What is selected is still in the field before it, where a letter would go.
-    if (key === "Enter" || (key === " " && target.matches("button"))) nextStop.click();
+  else if (isForButton) {
+    if (key === "Enter" || (key === " " && target.matches("button"))) nextStop?.click();
   } else if (move) document.getSelection()?.modify(shiftKey ? "extend" : "move", ...move);
   else if (key === "Backspace") document.execCommand("delete");
   else if (key === "Delete") document.execCommand("forwardDelete");
