@@ -50,7 +50,7 @@ test("keys for a text that is being loaded wait with its words, and other shortc
   expect(written).toEqual(["a", "Home", "b", "End", "a", "x", "z", "b"]);
 });
 
-test("what is cut so late that the browser refuses it is pasted behind, and stays if nothing is", () => {
+test("what is cut so late that the browser refuses it is pasted behind, or stays and is no longer selected", () => {
   const heard: string[] = [];
   document.body.innerHTML = "<input />";
   for (const type of ["copy", "cut", "paste"] as const)
@@ -59,6 +59,11 @@ test("what is cut so late that the browser refuses it is pasted behind, and stay
       event.preventDefault();
       heard.push(`${type} ${event.clipboardData!.getData("text/plain")}`);
     });
+  document.querySelector("input")!.addEventListener("keydown", (pressed) => {
+    if (pressed.key !== "ArrowRight") return;
+    pressed.preventDefault();
+    heard.push(pressed.key);
+  });
   for (const keys of [["Control+x", "Control+v"], ["Control+x"]]) {
     holdKeys(window)();
     keys.forEach(isLeftToBrowser);
@@ -66,7 +71,7 @@ test("what is cut so late that the browser refuses it is pasted behind, and stay
     vi.runAllTimers();
     document.querySelector("input")!.blur();
   }
-  expect(heard).toEqual(["cut Rain", "paste Rain", "copy Rain"]);
+  expect(heard).toEqual(["cut Rain", "paste Rain", "copy Rain", "ArrowRight"]);
 });
 
 test("an undo doesn't wait for a field that closed as soon as it had the keyboard; one that is drawn anew gets its words", () => {
