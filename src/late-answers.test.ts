@@ -177,8 +177,9 @@ test("a new document is made while files are still being imported", () => {
   app.dispatch(dropFiles);
   const before = app.effects.length;
   app.dispatch(event(":scripts/new", {}));
-  // The keys are for the new text.
-  expect(app.effects.slice(before).map(([name]) => name)).toContain("hold-keys");
+  // The keys are for the new text, however long that takes.
+  const waits = app.effects.slice(before).find(([name]) => name === "hold-keys")?.[1] as Path;
+  expect(getIn(app.state, waits)).toBe(true);
 });
 
 test("a duplicated project leaves the dialog for a new one open", async () => {

@@ -213,7 +213,7 @@ handle(":mutate", ({ state, newId, text }, request) => {
     ],
     ...(waiting ? {} : { http: requestOf(sent) }),
     ...(request["keep-as"] !== undefined && { "unsent-actions/keep": request }),
-    ...(request["closes-dialog?"] && { "hold-keys": true }),
+    ...(request["closes-dialog?"] && { "hold-keys": [...statusPath(sent.key), ":pending?"] }),
   };
 });
 

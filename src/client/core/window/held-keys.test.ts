@@ -50,6 +50,28 @@ test("keys for a text that is being loaded wait with its words, and other shortc
   expect(written).toEqual(["a", "Home", "b", "End", "a", "x", "z", "b"]);
 });
 
+test("words for what the service still makes wait as long as that takes, and other shortcuts only behind them", () => {
+  const heard: string[] = [];
+  document.body.innerHTML = "<input id='name' /><input id='text' />";
+  for (const field of document.querySelectorAll("input"))
+    field.addEventListener(
+      "keydown",
+      ({ key, isTrusted }) => isTrusted || heard.push(`${key} in ${field.id}`),
+    );
+  document.querySelector("input")!.focus();
+  let isUnderWay = true;
+  const answered = holdKeys(window, undefined, undefined, () => isUnderWay);
+  vi.advanceTimersByTime(6000);
+  expect(["Control+r", "a", "Control+k"].map(isLeftToBrowser)).toEqual([true, false, false]);
+  vi.advanceTimersByTime(6000);
+  expect(heard).toEqual([]);
+  isUnderWay = false;
+  answered();
+  document.querySelector<HTMLElement>("#text")!.focus();
+  vi.runAllTimers();
+  expect(heard).toEqual(["a in text", "k in text"]);
+});
+
 test("what is cut so late that the browser refuses it is pasted behind, or stays and is no longer selected", () => {
   const heard: string[] = [];
   document.body.innerHTML = "<input />";

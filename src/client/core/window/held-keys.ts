@@ -140,6 +140,8 @@ type AwaitedAnswer = {
   readonly kind: "answer";
   /** Of a question: whoever closes it before it is there wants neither it nor what they typed for it. */
   readonly callOff: (() => void) | undefined;
+  /** What is typed for it then waits for as long as that takes, since what has the keyboard will close. */
+  readonly isUnderWay: () => boolean;
 };
 
 type AwaitedField = {
@@ -399,7 +401,11 @@ export function hold(pressed: KeyboardEvent): void {
     if (!awaitedAnswer()) letGo();
     return;
   }
-  if (awaited && goesOn(pressed)) awaited.until = 0;
+  if (awaited && goesOn(pressed)) {
+    if (!awaitedAnswer()?.isUnderWay() || pressed.key === "Escape") awaited.until = 0;
+    // Until something is typed, all other shortcuts work.
+    else if (held.length === 0 && !isForText(pressed)) return;
+  }
   pressed.stopImmediatePropagation();
   held.push(pressed);
   // The clipboard opens only for what the browser does by itself.
@@ -485,7 +491,12 @@ export function withoutKeyboard(act: () => void): void {
  * Keeps the pressed keys for what the writer has asked for, until the returned function is called. They go to the field
  * that has taken the keyboard by then or takes it in the next moments; when none does, to where they would have gone.
  */
-export function holdKeys(window: Window, callOff?: () => void, patience = BLIND_MS): () => void {
+export function holdKeys(
+  window: Window,
+  callOff?: () => void,
+  patience = BLIND_MS,
+  isUnderWay = () => false,
+): () => void {
   const press = awaited?.what.kind === "field" && awaited.what.press;
   if (isBehind || (press && press === window.event)) return () => {};
   const { document } = window;
@@ -498,7 +509,14 @@ export function holdKeys(window: Window, callOff?: () => void, patience = BLIND_
     last = active;
     return isResting && active !== before && active !== document.body && active !== lent?.field;
   };
-  const asked = waitFor(window, () => false, patience, { kind: "answer", callOff });
+  // Who is in the text goes on there. Something else may have opened that has to be answered first, such as a login.
+  const isStillThere = () => document.activeElement === before && !isInText(document);
+  const isAwaited = () => isUnderWay() && (isStillThere() || isNowhere(document));
+  const hasKeyboard = () => {
+    if (isAwaited()) asked.until = performance.now() + BLIND_MS;
+    return false;
+  };
+  const asked = waitFor(window, hasKeyboard, patience, { kind: "answer", callOff, isUnderWay: isAwaited });
   return () => {
     if (awaited === asked) waitFor(window, hasMoved, DRAWN_MS, { kind: "field", before });
   };

@@ -1,4 +1,4 @@
-import { encode, print } from "@model/data";
+import { encode, getIn, type Path, print } from "@model/data";
 import { flushSync } from "react-dom";
 import { log } from "../errors/log";
 import { effect } from "../loop/effects";
@@ -45,8 +45,11 @@ declare module "../loop/effects" {
      * a view that is drawn with the event may take the keyboard by itself; "true" stands for its field.
      */
     readonly "focus-field"?: FieldPlace | true;
-    /** The next keys wait some seconds for the "focus-field" of a later event. */
-    readonly "hold-keys"?: true;
+    /**
+     * The next keys wait some seconds for the "focus-field" of a later event. With a path, words wait for as long as the
+     * state has something there.
+     */
+    readonly "hold-keys"?: true | Path;
     /** For what a draft opens with: a view that comes in this task is no step that Back would lead before. */
     readonly "stay-in-entry"?: true;
     /** Takes the keyboard from a field outside the text, which hands over what was typed by an event of its own. */
@@ -78,7 +81,10 @@ effect("focus-field", (place, { ":dispatcher": { errand }, platform: { window } 
   else focusField(window, place, errand !== undefined);
 });
 
-effect("hold-keys", (_, { platform }) => void holdKeys(platform.window));
+effect("hold-keys", (path, { platform, ":app-state": app }) => {
+  const isUnderWay = () => path !== true && Boolean(getIn(app.value, path));
+  holdKeys(platform.window, undefined, undefined, isUnderWay);
+});
 
 effect("leave-field", (_, { platform }) => leaveField(platform.window));
 

@@ -4,6 +4,7 @@ import { registerIndexes } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
+import { getIn, type Path } from "@model/data";
 import { expect, test } from "vitest";
 import "./prompt";
 import "@client/core/records/mutate";
@@ -35,7 +36,8 @@ test("what is typed into a prompt stays until the service has taken it", () => {
   };
   system.dispatch(event(":ui.prompt/open", { message: "Name", then, "closed-by": ":accounts/edit" }));
   system.dispatch(choose);
-  expect([open(), system.effect("hold-keys")]).toEqual([true, true]);
+  // The next keys wait while the service has it.
+  expect([open(), getIn(system.state, system.effect("hold-keys") as Path)]).toEqual([true, true]);
   answer(422);
   expect(open()).toBe(true);
   system.dispatch(choose);

@@ -160,10 +160,14 @@ handle(":ui.prompt/choose", ({ state }, { events = [] }) => {
 
 handle(":ui.prompt/answered", ({ state }) => {
   const request = state.edit?.ui?.["sent-prompt"];
-  const status = lookup(state.edit?.mutations, request?.["closed-by"]);
-  if (!request || !status) return undefined;
+  const key = request?.["closed-by"];
+  const status = lookup(state.edit?.mutations, key);
+  if (!request || key === undefined || !status) return undefined;
   // What is refused on the spot is never sent, and the next keys correct it.
-  if ("pending?" in status) return openRequest(state) === request ? { "hold-keys": true } : undefined;
+  if ("pending?" in status)
+    return openRequest(state) === request
+      ? { "hold-keys": [":edit", ":mutations", key, ":pending?"] }
+      : undefined;
   return {
     "apply-ops": [setAt(sentPath, null)],
     "focus-field": true,

@@ -202,7 +202,7 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
   };
   return {
     "apply-ops": request["remaining-files"] ? [] : changeNewScript(state, { "creating?": true, error: null }),
-    ...(isBlank && { "hold-keys": true }),
+    ...(isBlank && { "hold-keys": [":desk/state", ":scripts/new", ":creating?"] }),
     http: {
       method: ":post",
       uri: isImport ? "/import_scripts" : "/scripts",
