@@ -96,6 +96,18 @@ test("what is cut so late that the browser refuses it is pasted behind, or stays
   expect(heard).toEqual(["cut Rain", "paste Rain", "copy Rain", "ArrowRight"]);
 });
 
+test("a late cut of nothing leaves the caret where it is", () => {
+  const heard: string[] = [];
+  document.body.innerHTML = "<input />";
+  const field = document.querySelector("input")!;
+  field.addEventListener("keydown", ({ key }) => heard.push(key));
+  holdKeys(window)();
+  ["Control+x", "a"].forEach(isLeftToBrowser);
+  field.focus();
+  vi.runAllTimers();
+  expect(heard).toEqual(["x", "a"]);
+});
+
 test("an undo doesn't wait for a field that closed as soon as it had the keyboard; one that is drawn anew gets its words", () => {
   const heard: string[] = [];
   document.body.addEventListener("keydown", ({ key, target }) => {

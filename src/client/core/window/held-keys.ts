@@ -304,9 +304,9 @@ function copyAgain(document: Document, type: "copy" | "cut"): void {
     const late = clipboardEvent(pasting.length > 0 ? type : "copy", new DataTransfer());
     document.activeElement?.dispatchEvent(late);
     note(late);
-    // Nor may the next words replace it.
+    // Nor may the next words replace it. Where nothing is selected, the caret stays.
     const step = { key: "ArrowRight", bubbles: true, cancelable: true };
-    if (late.type !== type) pressAgain(document, new KeyboardEvent("keydown", step));
+    if (late.type !== type && (copied || selected)) pressAgain(document, new KeyboardEvent("keydown", step));
   }
   if (isLeftToBrowser && selected) {
     copied = new DataTransfer();
