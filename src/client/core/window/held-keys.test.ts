@@ -108,6 +108,23 @@ test("a late cut of nothing leaves the caret where it is", () => {
   expect(heard).toEqual(["x", "a"]);
 });
 
+test("who closes a dialog that the service hasn't answered yet waits for nothing any more", () => {
+  document.body.innerHTML = "<input />";
+  const field = document.querySelector("input")!;
+  field.focus();
+  let isUnderWay = true;
+  holdKeys(window, undefined, undefined, () => isUnderWay);
+  vi.advanceTimersByTime(6000);
+  // This page knows no modal dialogs.
+  const covered = vi.spyOn(document, "querySelector").mockReturnValue(document.body);
+  const left = [isLeftToBrowser("Escape")];
+  covered.mockRestore();
+  field.blur();
+  left.push(isLeftToBrowser("Tab"));
+  isUnderWay = false;
+  expect(left).toEqual([true, true]);
+});
+
 test("an undo doesn't wait for a field that closed as soon as it had the keyboard; one that is drawn anew gets its words", () => {
   const heard: string[] = [];
   document.body.addEventListener("keydown", ({ key, target }) => {

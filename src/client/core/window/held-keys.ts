@@ -397,8 +397,8 @@ export function hold(pressed: KeyboardEvent): void {
   }
   // A dialog that is there already can be closed at any time.
   if (pressed.key === "Escape" && held.length === 0 && !awaitedAnswer()?.callOff && isCovered(window)) {
-    // Its field will never have the keyboard then.
-    if (!awaitedAnswer()) letGo();
+    // Its field will never have the keyboard then, and the service may not answer for long.
+    if (awaitedAnswer()?.isUnderWay() ?? true) letGo();
     return;
   }
   if (awaited && goesOn(pressed)) {
