@@ -39,6 +39,9 @@ const classesOf = (request: SignedIn): readonly (readonly string[])[] =>
 const holdsMost = (group: readonly string[], emails: readonly string[]): boolean =>
   emails.length > 0 && 2 * emails.filter((email) => group.includes(email)).length >= emails.length;
 
+/** To whom it is being handed out. The copies are made one by one, and another class may be given the same meanwhile. */
+const underWay = new Map<Project["id"], readonly string[]>();
+
 /**
  * Where the same was handed out to these students or their class before, if the account may invite to the copies there.
  * Another class has a project of its own, since whoever helps in one reads all its copies. Two classes may still have a
@@ -54,11 +57,12 @@ function earlierProject(
     if (!equal(project["handed-out"], handedOut) || project["archived?"]) return false;
     if (!implies(projectRole(request.store, request.account.id, project.id), "admin")) return false;
     const earlier = [
-      ...new Set(
-        copiesIn(request, project)
+      ...new Set([
+        ...copiesIn(request, project)
           .map(({ info }) => info["assigned-to"])
           .filter(isText),
-      ),
+        ...(underWay.get(project.id) ?? []),
+      ]),
     ];
     return [earlier, students, ...classes].some(
       (group) => holdsMost(group, earlier) && holdsMost(group, students),
@@ -92,7 +96,7 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
   const handedOut = { ...parts, "draft-id": draft.id, "change-id": head["change-id"] };
   const document = assignmentDocument(head.document, parts, firstDocument(settings.flavour));
   await storedForm(document);
-  // From here to the first copy there is no wait: whoever asks twice would get two projects.
+  // From here until it is under way there is no wait: whoever asks twice would get two projects.
   const earlier = earlierProject(request, handedOut, students);
   const waiting = students.filter(
     (email) => !copiesFor(request, earlier, email).some((copy) => isTakenUp(request, copy, email)),
@@ -121,17 +125,22 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
   });
 
   const notMailed: string[] = [];
-  for (const email of waiting) {
-    const copy =
-      copiesFor(request, project, email)[0] ??
-      createScript(request, account.id, {
-        document,
-        fields: { title: script.title, "project-id": project.id, info: { ...info, "assigned-to": email } },
-      });
-    if (!(await inviteByMail(request, { "script-id": copy.id }, email, invitationInfo)))
-      notMailed.push(email);
-    // A class's worth of long scripts would hold up everybody's typing.
-    await othersTurn();
+  underWay.set(project.id, students);
+  try {
+    for (const email of waiting) {
+      const copy =
+        copiesFor(request, project, email)[0] ??
+        createScript(request, account.id, {
+          document,
+          fields: { title: script.title, "project-id": project.id, info: { ...info, "assigned-to": email } },
+        });
+      if (!(await inviteByMail(request, { "script-id": copy.id }, email, invitationInfo)))
+        notMailed.push(email);
+      // A class's worth of long scripts would hold up everybody's typing.
+      await othersTurn();
+    }
+  } finally {
+    underWay.delete(project.id);
   }
   return { then: { "project-id": project.id, "invalid-emails": invalid, "not-mailed": notMailed } };
 });

@@ -319,6 +319,10 @@ test("each class has a project of its own, which a late student and a corrected 
   expect([...(await copiesIn(head, projects[0])).keys()].sort()).toEqual(
     [...first.emails, "2b-late@example.com"].sort(),
   );
+
+  const inOrder = [first, second].map(({ emails }) => [both, ...emails.slice(0, -1)]);
+  const atOnce = await Promise.all(inOrder.map((emails) => handOut(head, draft, emails, { "notes?": true })));
+  expect(new Set(atOnce.map((made) => made["project-id"])).size).toBe(2);
 });
 
 test("whoever manages a class without being in it takes out what a removed teacher has shared", async () => {
