@@ -213,6 +213,27 @@ test("an answer that is typed before the service has the comment waits for the i
   expect(window.effect("focus-field")).toEqual({ "paragraph-id": commentFieldId(replyPath(open!)) });
 });
 
+test.each([
+  ["opens when they pause", [], "late"],
+  ["gives way to one that they open first", [event(":comments/open", { "comment-id": "other" })], "other"],
+])(
+  "a comment for which the draft was opened, and that comes while somebody writes, %s",
+  (_, first, shown) => {
+    const [late, place] = [stored("late", on("b")), [":edit", ":comments"]];
+    const { state } = draftWith(stored("other", on("a")));
+    const window = testSystem({ state: setIn(state, place, { "draft-id": "d" }) });
+    const asked = event(":comments/open", { "comment-id": "late", "scroll?": true });
+    for (const each of [event(":comments/reindex"), asked]) window.dispatch(each);
+    const loaded = setIn(window.state, [...place, ":mark"], late.mark);
+    window.system[":app-state"].value = setIn(loaded, [":comments", "late"], late);
+    window.dispatch(event(":comments/reindex"));
+    expect(window.effect("focus-field")).toBeUndefined();
+    // Safe: the effect takes an event.
+    for (const each of [...first, window.effect("after-typing") as AppEvent]) window.dispatch(each);
+    expect(commentsOf(window.state)["open-comment-id"]).toBe(shown);
+  },
+);
+
 const right = { field: ":right-content", offset: 3, length: 2 } as const;
 
 test.each([

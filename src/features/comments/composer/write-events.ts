@@ -118,7 +118,7 @@ handle(":comments/start-thread", ({ state, newId, text, event: again }, asked) =
     "Comments only support up to 128 paragraphs. We have reduced the selection to the first 128 for you.",
   );
   return mergeEffects(leavingText(state), {
-    "apply-ops": commentsOps({ "new-comment": written, "offered-id": null }),
+    "apply-ops": commentsOps({ "new-comment": written, "offered-id": null, "wanted-id": null }),
     dispatch: eventList(
       recalculate,
       written.place === ":page" &&

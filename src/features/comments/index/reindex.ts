@@ -110,7 +110,6 @@ handle(":comments/reindex", ({ state }) => {
       setAt([":edit", ":comments-basis"], basisOf(state)),
       ...commentsOps({
         "reindex-due": null,
-        ...(isWantedDue && { "wanted-id": null }),
         ...(isOpenLost && { "open-comment-id": null, "thread-id": null }),
       }),
       ...lost.flatMap(({ gone }) => gone),
@@ -120,7 +119,8 @@ handle(":comments/reindex", ({ state }) => {
       Boolean(hasMoved || isOpenLost) && event(":layout/recalculate-format"),
       lost.length > 0 &&
         event(":comments/hand-back-unfinished", { contents: lost.map(({ content }) => content) }),
-      isWantedDue ? event(":comments/open", { "comment-id": wantedId, "scroll?": true }) : null,
     ),
+    // On a slow line somebody may be writing by now, and would go on in the answer.
+    ...(isWantedDue && { "after-typing": event(":comments/open-wanted") }),
   };
 });

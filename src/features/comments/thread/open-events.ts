@@ -41,6 +41,8 @@ type Opening = Target & {
 declare module "@client/core/loop/events" {
   interface Events {
     ":comments/open": Opening;
+    /** What was asked for before the comments were there, unless the writer has opened something else since. */
+    ":comments/open-wanted": null;
     ":comments/toggle": Opening;
     ":comments/toggle-thread": { readonly "thread-id"?: string };
     /** Asks first when there is unsent text. */
@@ -103,6 +105,7 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
       "open-comment-id": root.id,
       "thread-id": asked["thread-id"] ?? null,
       "open?": null,
+      "wanted-id": null,
       "last-place": placeInText(root, indexEntryOf(state, root.id)) ?? null,
     }),
     "dispatch-after": eventList(
@@ -125,7 +128,16 @@ handle(":comments/open", (context, asked) => {
   if (!paragraphId) return;
   const shown = { "open?": dict([[paragraphId, true]]), "open-comment-id": null, "thread-id": null };
   const [root] = paragraphTopComments(state, paragraphId);
-  return { ...takingKeyboard(state, root, asked), "apply-ops": commentsOps(shown) };
+  return { ...takingKeyboard(state, root, asked), "apply-ops": commentsOps({ ...shown, "wanted-id": null }) };
+});
+
+handle(":comments/open-wanted", ({ state }) => {
+  const id = commentsOf(state)["wanted-id"];
+  if (!id) return;
+  return {
+    "apply-ops": commentsOps({ "wanted-id": null }),
+    dispatch: [event(":comments/open", { "comment-id": id, "scroll?": true })],
+  };
 });
 
 handle(":comments/toggle", ({ state }, asked) => {
