@@ -3,10 +3,13 @@ import { pageBreaks } from "@model/document/analysis/analysis-readers";
 import { makeScript } from "@model/document/fixtures";
 import { marked } from "@model/document/fixtures/marked";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { Document } from "@model/document/paragraph";
+import { type Document, mainOrder, orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import type { ExportRequest } from "@model/files/export-form";
 import { documentOf, line } from "@model/files/test-script";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
+import { lockPages } from "@model/production/page-locks";
 import { expect, test } from "vitest";
 import { layOutPages } from "./lay-out-pages";
 import { printScript, type ScriptToPrint } from "./print-script";
@@ -148,6 +151,30 @@ test("of revised pages also those that text was only moved to say so", () => {
   const document = documentOf(lines.toSpliced(3, 1));
   const sheets = printed(document, { "export-area": "revisions" }, { base, script });
   expect(sheets.map((texts) => texts[0])).toEqual(["Blue Rev.", "Blue Rev."]);
+});
+
+test("a locked page is revised when only its number or a sign that a speech goes on has changed, too", () => {
+  const loose = documentOf([
+    ...filler(23),
+    line(":character", "Nora"),
+    line(":dialogue", speech(12)),
+    ...filler(90),
+  ]);
+  const after = (document: Document, operations: readonly DocumentOperation[]) =>
+    applyDocumentOperations({ document }, operations).document;
+  const locking = lockPages({ document: loose });
+  const base = after(loose, locking.status === ":locked" ? locking.operations : []);
+  const lines = orderParagraphs({ document: base });
+  const third = lines.filter((each) => each["locked-page"]?.base === 2);
+  const spokenOn = lines.filter(({ kind }) => kind === ":dialogue").slice(1);
+  const cue = { "paragraph-id": lines[23]!.id, change: [{ p: 0, i: "Elea" }] };
+  const revised = (edit: DocumentOperation) =>
+    printed(after(base, [edit]), { "export-area": "revisions" }, { base }).map(([number]) => number);
+  const without = (paragraphs: typeof lines) =>
+    revised([":remove-paragraphs-after", { path: mainOrder, paragraphs }]);
+  expect(without(third)).toEqual(["2-3."]);
+  expect(without(spokenOn)).toEqual(["1.", "2."]);
+  expect(revised([":change-content", cue])).toEqual(["1.", "2."]);
 });
 
 test("sides keep every page with a line of the character's scenes, and blank the rest", () => {

@@ -23,14 +23,14 @@ export type ScriptToPrint = PrintFacts & {
   readonly threads?: readonly PrintedThread[];
 };
 
-/** What a reader sees on each page, by its label. */
-function looksOfPages(document: Document, { app, settings }: ScriptToPrint): readonly [string, string][] {
+/** What a reader sees on each page, by its label. Of header and footer only the number counts: a date is new on all. */
+function looksOfPages(document: Document, { app, settings, now, script }: ScriptToPrint) {
   const plain: ExportRequest = { "scene-numbers?": settings["scene-numbers?"] };
   const layout = layOutPages(withoutChangeMarks(printedDocument(document, settings)), app, plain);
-  return layout.pages.map((page) => [
-    pageLabel(layout, page),
-    JSON.stringify(page.rows.map(({ items }) => items)),
-  ]);
+  const margins = { "first-header-page": 0, "show-continued?": script.info?.page?.["show-continued?"] };
+  const facts = { script: { info: { page: margins } }, settings: plain, now, "revision-name": {} };
+  const lookOf = (page: LaidPage) => JSON.stringify(framedSheet(layout, page, facts, () => true));
+  return layout.pages.map((page) => [pageLabel(layout, page), lookOf(page)] as const);
 }
 
 const isChanged = ({ paragraph }: PlacedRow): boolean =>
