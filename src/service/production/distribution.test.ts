@@ -61,6 +61,22 @@ const missed = async (id: string) => {
   const links = field(await ada.ask([":distros/links", id]), "links") as readonly DistributionLink[];
   return links.flatMap((link) => (link["missed?"] ? [link.email] : []));
 };
+async function write(to: string, t: string, after: string | null = null): Promise<string> {
+  const topic = [":drafts", to];
+  await ada.connected();
+  ada.send(":editor/open", { topic, "open-id": "open" });
+  const { data } = await ada.next(":backend/opened");
+  const paragraphs = [newParagraph(":action", { content: { t } })];
+  ada.send(":editor/opss", {
+    topic,
+    "envelope-id": randomUUID(),
+    "base-id": field(lookup(data as Dict<Path, unknown>, [":drafts", to]), "change-id"),
+    opss: [[[":insert-paragraphs-after", { paragraphs, "after-paragraph-id": after }]]],
+  });
+  await ada.next(":backend/ack");
+  ada.close();
+  return paragraphs[0]!.id;
+}
 const linkIn = (email: string) => /http\S+\/distro\/\S+/.exec(mailsTo(dataDir, email)[0]!)![0];
 const crew = (name: string, count: number) =>
   Array.from({ length: count }, (_, k) => `${name}${k}@example.com`);
@@ -114,19 +130,7 @@ test("a reader's PDF opens in any browser, again and again, until the script is 
 });
 
 test("who has fetched one of two files isn't mailed again", async () => {
-  await ada.connected();
-  ada.send(":editor/open", { topic: [":drafts", draft], "open-id": "open" });
-  const { data } = await ada.next(":backend/opened");
-  ada.send(":editor/opss", {
-    topic: [":drafts", draft],
-    "envelope-id": randomUUID(),
-    "base-id": field(lookup(data as Dict<Path, unknown>, [":drafts", draft]), "change-id"),
-    opss: [
-      [[":insert-paragraphs-after", { paragraphs: [newParagraph(":text")], "after-paragraph-id": null }]],
-    ],
-  });
-  await ada.next(":backend/ack");
-  ada.close();
+  await write(draft, "");
   const id = await prepare(ada);
   expect((await infoOf(id)).info.preview.diffed).toBeTruthy();
   expect(thenOf(await send(ada, id, ["late@example.com", "usual@example.com"]))["failed"]).toHaveLength(1);
@@ -165,6 +169,32 @@ test("the pages name the revision that they are filed as", async () => {
     "revision-color": "pink",
   });
   expect(await pages("pink@example.com")).toContain("Pink Rev.");
+});
+
+test("revised pages are those with marks and those since the last distribution", async () => {
+  const own = await newScript(ada);
+  const ofScript = { "script-id": own.script };
+  const distro = { "export-settings": { "export-area": "revisions" } };
+  await ada.mutate(":scripts/update", { ...ofScript, "info-changes": { distro } });
+  const markSince = (base: object) =>
+    ada.mutate(":drafts/set-tracking-base", { "draft-id": own.draft, ...base });
+  const prepared = async () =>
+    String(thenOf(await ada.mutate(":production.distro/prepare", ofScript))["distro-id"]);
+  const pages = async (email: string) => {
+    const id = await prepared();
+    expect((await infoOf(id)).info.preview.diffed).toBeUndefined();
+    await send(ada, id, [email]);
+    return pagesOfPdf(await (await fetch(linkIn(email))).bytes());
+  };
+  await markSince({ "from-fork?": true });
+  const long = await write(own.draft, "Rain. ".repeat(2000));
+  const trial = await pages("trial@example.com");
+  expect(trial.length).toBeGreaterThan(3);
+  await write(own.draft, "Wind.", long);
+  expect(await pages("all@example.com")).toHaveLength(trial.length);
+  await write(own.draft, "Snow.", long);
+  await markSince({ "snapshot-id": (await infoOf(await prepared()))["snapshot-id"] });
+  expect(await pages("next@example.com")).toEqual([expect.any(String), expect.stringContaining("Snow.")]);
 });
 
 test("newer pages take the place of one's own that weren't sent, with their files", async () => {

@@ -4,7 +4,7 @@ import { type ExportForm, exportDefaults, markingRequest } from "@model/files/ex
 import { changelogBetween, type Distribution } from "@model/production/distribution";
 import { sheetPage } from "@service/accounts/sheet-page";
 import type { Draft } from "@service/drafts/records";
-import { takeSnapshot } from "@service/drafts/snapshots";
+import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { type BuiltFile, buildExport, buildSides } from "@service/exports/build-export";
 import { checkedRequest } from "@service/exports/checked-request";
 import { fileAnswer } from "@service/exports/kept-exports";
@@ -169,16 +169,22 @@ serveAction(":production.distro/prepare", async (request, params, { script, draf
   const settings = exportSettings(script, fieldsOf(params));
   const keep = ({ title, bytes }: BuiltFile, suffix = "") =>
     keepPdf(request, script.id, title + suffix, bytes);
-  const plain = await buildExport(request, account.id, version, settings);
-  const changed =
-    before && (await buildExport(request, account.id, { ...version, "base-id": base?.id }, settings));
+  const buildSince = (baseId?: string) =>
+    buildExport(request, account.id, { ...version, "base-id": baseId }, settings);
+  const isRevisedOnly = settings["export-area"] === "revisions";
+  // Pages stay revised while they are marked: the last ones may have been sent to somebody else, as a trial.
+  const revisedSince = snapshotsOf(request, draft.id).findLast(
+    ({ id }) => id === base?.id || id === draft["tracking-base-id"],
+  );
+  const plain = await buildSince(isRevisedOnly ? revisedSince?.id : undefined);
+  const changed = before && !isRevisedOnly && (await buildSince(base?.id));
   const preview = {
     "export-id": await keep(plain),
     ...(changed && { diffed: await keep(changed, " with Changes") }),
   };
   return prepared(request, script.id, {
     "snapshot-id": snapshot.id,
-    info: { preview, "with-changes": Boolean(changed) },
+    info: { preview, "with-changes": Boolean(before) },
     ...(before && { changelog: changelogBetween(before, document) }),
   });
 });
