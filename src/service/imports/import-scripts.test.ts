@@ -219,6 +219,15 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     }
   });
 
+  test("a picture whose data stand at the end of the file is there, however large it is", async () => {
+    const photo = Buffer.concat([GIF, Buffer.alloc(200_000)]).toString("base64");
+    const text = `![][image1]\n\nA gull.\n\n[image1]: <data:image/gif;base64,${photo}>\n`;
+    const { document } = await imported(running.ann, "a.md", text);
+    const [, picture, ...others] = orderParagraphs({ document });
+    expect(picture).toMatchObject({ kind: ":image", "image-id": expect.any(String) });
+    expect([shown(others), document.stash]).toEqual([["general: A gull."], []]);
+  });
+
   test("the sign of a footnote in its title is no part of a document's name", async () => {
     const { script } = await imported(running.ann, "a.md", "# Tides[^1]\n\n[^1]: A draft.");
     expect(script.title).toBe("Tides");

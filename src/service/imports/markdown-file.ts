@@ -44,12 +44,25 @@ const isOurs = (inline: readonly Token[]): boolean =>
   ["*", "_"].every((sign) => inline.some(({ tag, markup }) => tag === "em" && markup === sign)) &&
   !inline.some(({ type, markup }) => type === "softbreak" || markup === "__");
 
-type Definitions = { references?: Record<string, { href: string; title: string }> };
+type Definitions = {
+  references?: Record<string, { href: string; title: string }>;
+  /** How long the addresses may be together that the text takes from there. */
+  referenceBudget?: number;
+};
+
+/** Enough for all pictures of a file, but not for a large one that hundreds of lines name. */
+const REFERENCE_BUDGET = 100_000_000;
+
+// The library would set a budget for each line, which most pictures at the end of the file are beyond.
+parser.core.ruler.at("inline", ({ tokens, md, env }) => {
+  for (const { content, children } of tokens) md.inline.parse(content, md, env, children ?? []);
+});
 
 /** Also gives the definitions of links that nothing uses, which no token holds. */
 function parsed(text: string) {
   const found: Definitions = {};
   const tokens = blockParser.parse(text, found);
+  found.referenceBudget = REFERENCE_BUDGET;
   for (const token of tokens)
     if (token.type === "inline") token.children = parser.parseInline(token.content, found)[0]?.children ?? [];
   const inline = tokens.flatMap(({ children }) => children ?? []);
