@@ -77,6 +77,16 @@ test("an FDX file may hold signs that XML forbids", async () => {
   expect(shown(paragraphs)).toEqual(["action: Tom & Jerry&nbsp;run."]);
 });
 
+test("a dual dialogue comes in also from programs that write no paragraph around it", async () => {
+  const said = (type: string, text: string) => `<Paragraph Type="${type}"><Text>${text}</Text></Paragraph>`;
+  const speech = (name: string, text: string) => said("Character", name) + said("Dialogue", text);
+  const dual = `<DualDialogue>${speech("ANN", "Yes.")}${speech("BEN", "No.")}</DualDialogue>`;
+  const content = said("Action", "They turn.") + dual + said("Action", "Rain.");
+  const text = `<FinalDraft><Content>${content}</Content></FinalDraft>`;
+  const { paragraphs } = await readAnyFile("a.fdx", Buffer.from(text), false);
+  expect(shown(paragraphs)).toEqual(["action: They turn.", "dual: ANN | Yes. | BEN | No.", "action: Rain."]);
+});
+
 test("a kind of the writer's own comes back from FDX with its name and look", async () => {
   const look: ElementFormat = { label: "Song", indent: 15, "max-chars": 30, "italic?": true };
   const document = documentOf([line(":song", "La la")], {

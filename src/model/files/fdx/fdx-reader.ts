@@ -17,7 +17,7 @@ import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { paragraphPerLine, type ReadFile, unprintedWords } from "../import/read-file";
 import { readTitlePage, type TitleLine } from "../import/title-lines";
 import { markedText } from "../markdown-inline";
-import { attributeOf, childAt, childrenOf, ownText, type XmlElement } from "../xml";
+import { attributeOf, childAt, childrenOf, element, ownText, type XmlElement } from "../xml";
 import {
   changeColors,
   fdxElementNames,
@@ -187,7 +187,13 @@ function nestedWords(node: XmlElement): string[] {
   ];
 }
 
-const omittedIn = (paragraph: XmlElement) => childrenOf(childAt(paragraph, "OmittedScene"), "Paragraph");
+/** Many programs write no paragraph around a dual dialogue. */
+const paragraphsIn = (parent: XmlElement | undefined): readonly XmlElement[] =>
+  childrenOf(parent).flatMap((node) =>
+    node.name === "DualDialogue" ? element("Paragraph", {}, node) : node.name === "Paragraph" ? node : [],
+  );
+
+const omittedIn = (paragraph: XmlElement) => paragraphsIn(childAt(paragraph, "OmittedScene"));
 
 function wordsBeside(paragraph: XmlElement): string[] {
   const speeches = childrenOf(childAt(paragraph, "DualDialogue"), "Paragraph");
@@ -276,7 +282,7 @@ function linkingTo(
 }
 
 export function readFdx(root: XmlElement): ReadFile {
-  const nodes = childrenOf(childAt(root, "Content"), "Paragraph");
+  const nodes = paragraphsIn(childAt(root, "Content"));
   const kinds = kindsOf(root, new Set(nodes.flatMap((node) => [node, ...omittedIn(node)]).map(typeOf)));
   const { fields, info } = readTitlePage(titleLines(root));
   const omitted = new Map<ParagraphId, readonly Paragraph[]>();
