@@ -185,6 +185,19 @@ test("a cut passage on lines of its own parts what stands around it, but no spee
   ]);
 });
 
+test("a note that was never closed takes no scenes along to the next one", () => {
+  const { paragraphs, unprinted } = readFountain(
+    "INT. BARN\n\nHay. [[more?]\n\nEXT. SEA\n\nWaves. [[too\n\nloud?]]",
+  );
+  expect(shown(paragraphs)).toEqual([
+    "scene: INT. BARN",
+    "action: Hay. [[more?]",
+    "scene: EXT. SEA",
+    "action: Waves.",
+  ]);
+  expect(unprinted?.filter(Boolean)).toEqual(["EXT. SEA", "too\n\nloud?"]);
+});
+
 test("a page break right under a speech doesn't draw what follows into it", () => {
   const text = "BOB\nHi.\n===\n\nINT. HOUSE - DAY\n\nRain.\n\nANN\nNo.\n===\nYes.\n===\n\nShe goes.";
   expect(shown(readFountain(text).paragraphs)).toEqual([

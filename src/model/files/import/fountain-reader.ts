@@ -22,7 +22,8 @@ import { withoutNumber } from "./scene-numbers";
 
 type Unprinted = ReturnType<typeof unprintedWords>;
 
-const ASIDES = /(?<!\\)\[\[(?!\[)([\s\S]*?)\]\]|\/\*([\s\S]*?)\*\//g;
+/** Where the next note begins, the one before was never closed: it is text, or all between them would go. */
+const ASIDES = /(?<!\\)\[\[(?!\[)((?:(?!\[\[)[\s\S])*?)\]\]|\/\*([\s\S]*?)\*\//g;
 const CUT = "\0";
 /** The line of a cut passage: it parts what stands around it, but no speech. */
 const GAP = "\0\0";
