@@ -398,6 +398,13 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     expect(shown(footnotes ?? [])).toEqual(["footnote: First. Second. Third."]);
   });
 
+  test("a footnote that only another one or code names isn't lost", () => {
+    const source = "One[^a] `[^c]`.\n\n[^a]: See.[^b]\n[^b]: *Two*.\n[^c]: Three.";
+    const { footnotes, unprinted } = readMarkdown(source);
+    expect(shown(footnotes ?? [])).toEqual(["footnote: See.[^b]"]);
+    expect(unprinted?.filter(Boolean)).toEqual(["[^b]: *Two*.", "[^c]: Three."]);
+  });
+
   test("a table's row is a line, and nothing behind deep quotes is lost", () => {
     const source = `| Name | Age |\n|---|---|\n| *Ann* | 41 |\n\n${"> ".repeat(60)}deep\n\nAfter <!-- hidden -->this<br>break\n\n1986. A year.`;
     const { paragraphs, unprinted } = readMarkdown(source);

@@ -253,6 +253,7 @@ export function readMarkdown(given: string): ReadFile {
   });
   const [front = "", keys = ""] = FRONT_MATTER.exec(source) ?? [];
   const footnotes = new Map<string, Paragraph>();
+  const sources = new Map<string, string>();
   const references = new Map<string, number>();
   for (const [mark] of source.matchAll(/\[\^[^[\]\s]+\]/g))
     references.set(mark, (references.get(mark) ?? 0) + 1);
@@ -264,10 +265,17 @@ export function readMarkdown(given: string): ReadFile {
     );
     const [content] = inlineParts(shown, new Map()).filter((part) => "t" in part);
     footnotes.set(label, newParagraph(":footnote", { content }));
+    sources.set(label, whole);
     return "";
   });
   const { tokens, unused } = parsed(withListsApart(text));
   const paragraphs = blockParagraphs(tokens, footnotes);
+  // What only code or another footnote names has no mark in the text.
+  const marked = new Set(
+    paragraphs.flatMap(({ content }) => content?.ms?.map(({ marks }) => marks.footnote) ?? []),
+  );
+  const loose = [...footnotes].flatMap(([label, { id }]) => (marked.has(id) ? [] : label));
+  for (const label of loose) footnotes.delete(label);
   const title = /^title:\s*(["']?)(.*?)\1\s*$/m.exec(keys)?.[2];
   const [first] = paragraphs;
   if (
@@ -279,6 +287,6 @@ export function readMarkdown(given: string): ReadFile {
     paragraphs,
     fields: { title },
     footnotes: [...footnotes.values()],
-    unprinted: [keys, ...comments, ...unused, appendix],
+    unprinted: [keys, ...comments, ...unused, ...loose.map((label) => sources.get(label)!), appendix],
   };
 }
