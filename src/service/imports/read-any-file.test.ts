@@ -71,10 +71,10 @@ test("a text with empty lines and hardly a word spoken keeps its action", async 
 });
 
 test("an FDX file may hold signs that XML forbids", async () => {
-  const text =
-    "<FinalDraft><Content><Paragraph><Text>Tom & Jerry&nbsp;run\x0b.</Text></Paragraph></Content></FinalDraft>";
+  const typed = "Tom & Jerry&nbsp;run\x0b&#11;&#x1F;&#55357;&#56832;&#46;";
+  const text = `\n <?xml version="1.0"?><FinalDraft><Content><Paragraph><Text>${typed}</Text></Paragraph></Content></FinalDraft>`;
   const { paragraphs } = await readAnyFile("a.fdx", Buffer.from(text), false);
-  expect(shown(paragraphs)).toEqual(["action: Tom & Jerry&nbsp;run."]);
+  expect(shown(paragraphs)).toEqual(["action: Tom & Jerry&nbsp;run😀."]);
 });
 
 test("a dual dialogue comes in also from programs that write no paragraph around it", async () => {

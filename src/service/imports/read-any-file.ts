@@ -8,7 +8,7 @@ import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-sc
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { isWithoutGaps, readStyledLines } from "@model/files/import/styled-lines";
 import { isHeadingInCapitals, TITLE_KEY } from "@model/files/screenplay-lines";
-import type { XmlElement } from "@model/files/xml";
+import { type XmlElement, xmlSafe } from "@model/files/xml";
 import { readMarkdown } from "./markdown-file";
 import { readDoc } from "./old-word-file";
 import { printedPages } from "./pdf-text";
@@ -84,10 +84,17 @@ export function textOfBytes(bytes: Uint8Array): string {
   return strictly("utf-8", bytes) || oldText(bytes);
 }
 
+/** What XML forbids may stand there as a number, too. Two halves of a letter become one. */
+const withoutForbidden = (text: string): string =>
+  text.replace(/&#(x[\da-f]+|\d+);/gi, (whole, code: string) => {
+    const sign = String.fromCodePoint(Number(`0${code}`));
+    return xmlSafe(sign) ? whole : sign;
+  });
+
 function fdxRoot(text: string): XmlElement {
   if (text.includes("<!ENTITY")) throw new UnreadableFile("it declares XML entities");
   // Not every program escapes what is typed.
-  const root = parsedXml(text.replace(/&(?!#?\w+;)/g, "&amp;"));
+  const root = parsedXml(withoutForbidden(text.trimStart().replace(/&(?!#?\w+;)/g, "&amp;")));
   if (root?.name !== "FinalDraft") throw new UnreadableFile("it is no FDX file");
   return root;
 }
