@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { scriptPdf } from "@engines/pdf/script-pdf";
 import type { CommentRecord } from "@model/comments/records";
-import { dict, type Keyword, keys, put } from "@model/data";
+import { dict, type Keyword, keys, newId, put } from "@model/data";
 import type { ElementFormat } from "@model/document/element-kinds";
 import { marked } from "@model/document/fixtures/marked";
 import { newParagraph } from "@model/document/new-paragraph";
-import { orderParagraphs } from "@model/document/paragraph";
+import { orderIds, orderParagraphs } from "@model/document/paragraph";
 import { type FontId, fontNames } from "@model/files/export-form";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { parseXml } from "@rgrove/parse-xml";
@@ -180,6 +180,13 @@ test("a reader exports; a stranger, another draft's snapshot and unknown options
   expect((await Promise.all(refusals)).map(({ status }) => status)).toEqual([
     404, 422, 404, 404, 404, 422, 422, 422,
   ]);
+});
+
+test("a selection of a long script can be exported", async () => {
+  const { draft, document } = await imported(ann, "a.fountain", "She runs.");
+  const ids = [...orderIds({ document }), ...Array.from({ length: 10_000 }, newId)];
+  const selection = { format: ":pdf", "export-area": "selection", "selection-ids": ids };
+  expect(await ann.post(`/drafts/${draft}/export`, selection)).toMatchObject({ status: 200 });
 });
 
 test("a comment whose only tag was deleted is exported with the untagged ones", async () => {

@@ -26,28 +26,33 @@ function serveExport(
   path: string,
   versionOf: (request: HttpRequest, draft: Draft) => Omit<Version, "draft-id">,
 ): void {
-  serveRoute(`POST /drafts/:draft${path}/export`, async (request) => {
-    const { account, store, named } = request;
-    if (!account) throw refused("Please sign in.");
-    const { draft } = draftFor(store, account.id, named["draft"] ?? "", "readonly");
-    const fields = fieldsOf(request.params);
-    const settings = checkedRequest(fields);
-    if (!mayExport(account.id))
-      throw refused("There have been many exports in the last hour. Please go on later.");
-    const version = { ...versionOf(request, draft), "draft-id": draft.id };
-    const file =
-      settings["export-area"] === "schedule-scenes-sides" && fields["scenes"]
-        ? await buildSides(request, account.id, sceneReferences(fields), settings)
-        : await buildExport(request, account.id, version, settings);
-    const { title, ext, missing } = file;
-    writeAuditLog(request, {
-      action: "export",
-      "account-id": account.id,
-      "draft-id": draft.id,
-      description: `${title}.${ext}`,
-    });
-    return { body: { title, ext, url: await keepExport(request, account.id, file), missing } };
-  });
+  serveRoute(
+    `POST /drafts/:draft${path}/export`,
+    async (request) => {
+      const { account, store, named } = request;
+      if (!account) throw refused("Please sign in.");
+      const { draft } = draftFor(store, account.id, named["draft"] ?? "", "readonly");
+      const fields = fieldsOf(request.params);
+      const settings = checkedRequest(fields);
+      if (!mayExport(account.id))
+        throw refused("There have been many exports in the last hour. Please go on later.");
+      const version = { ...versionOf(request, draft), "draft-id": draft.id };
+      const file =
+        settings["export-area"] === "schedule-scenes-sides" && fields["scenes"]
+          ? await buildSides(request, account.id, sceneReferences(fields), settings)
+          : await buildExport(request, account.id, version, settings);
+      const { title, ext, missing } = file;
+      writeAuditLog(request, {
+        action: "export",
+        "account-id": account.id,
+        "draft-id": draft.id,
+        description: `${title}.${ext}`,
+      });
+      return { body: { title, ext, url: await keepExport(request, account.id, file), missing } };
+    },
+    // A selection names each of its paragraphs.
+    { "large-from": ":accounts" },
+  );
 }
 
 serveExport("", () => ({}));
