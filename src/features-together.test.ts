@@ -72,7 +72,9 @@ const deeds: Readonly<Record<string, (doing: Doing) => void>> = {
       event(":search/replace-all"),
     );
     const { id } = doing.window.state.edit?.search ?? {};
-    send(doing, event(":search/start", { id: id! }), event(":search/close"));
+    send(doing, event(":search/start", { id: id! }));
+    // The words are replaced once they are found.
+    setTimeout(() => send(doing, event(":search/close")), 5);
   },
   "correct a word": (doing) => {
     const { id, content } = anyParagraph(doing);
@@ -187,7 +189,7 @@ async function start(isTracked: boolean) {
     await client.next(":snapshots/added");
   }
   const browsers = await Promise.all([1, 2].map(() => TestBrowser.of(client)));
-  const windows = await Promise.all(browsers.map((browser) => browser.open(draft)));
+  const windows = await Promise.all(browsers.map((browser) => browser.open(draft, { run: ["analyzer"] })));
   const first = orderParagraphs(windows[0]!.state);
   const paragraphs = script.map(([kind, t]) => newParagraph(kind, { content: { t } }));
   windows[0]!.write(
