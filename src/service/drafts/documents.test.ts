@@ -2,7 +2,7 @@ import { dictById, finishAtOnce } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { testStore } from "@service/storage/test-store";
 import { expect, test, vi } from "vitest";
-import { openDocuments, packedSize } from "./documents";
+import { openDocuments, packedSize, storedForm } from "./documents";
 import { applied } from "./rebase";
 
 const paragraph = newParagraph(":general");
@@ -74,6 +74,19 @@ test("what a late window has missed is measured by its length, and read in steps
   expect(documents.lengthSince("draft", 1400)).toBe(0);
   for (const base of [1, 2, 700, 1500, 1501, 1502])
     expect(finishAtOnce(documents.sinceInSteps("draft", base))).toEqual(documents.since("draft", base));
+});
+
+test("a copy that takes over a log is as the last change of that has left it", async () => {
+  const { documents, create } = opened();
+  create("draft", 0);
+  const ops = [[":change-content", { "paragraph-id": paragraph.id, change: [{ p: 0, i: "word" }] }]] as const;
+  documents.append("draft", { ops, account: null, "envelope-id": null, document: applied(document, ops) });
+  const begun = { ...document };
+  // As a long one is before it is copied, which then stays in the memory.
+  await storedForm(begun);
+  documents.create("copy", begun, null);
+  documents.copyChanges("copy", "draft", { after: 1, last: 2, account: "ada" });
+  expect(documents.head("copy")).toEqual(documents.head("draft"));
 });
 
 test("what fails takes no other draft out of the memory", () => {

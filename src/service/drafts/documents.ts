@@ -421,6 +421,8 @@ export function openDocuments(
       { after, last, account }: { readonly after: number; readonly last: number; readonly account: string },
     ): void {
       willWrite(draftId);
+      // The memory may have it as it was before them.
+      if (after < last) forget(draftId);
       for (let done = after; done < last; ) {
         const changes = store.changes.firstBetween(sourceId, done, last, BYTES_AT_ONCE);
         if (changes.length === 0) return;
