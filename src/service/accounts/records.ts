@@ -19,6 +19,8 @@ export type Account = {
   readonly "own-flags"?: readonly FeatureFlag[];
   /** Signing in takes a code as well. */
   readonly "tfa?"?: boolean;
+  /** Of a guest: the account that has taken their place. */
+  readonly "heir-id"?: string;
   /** Of a closed account only the id is left. */
   readonly "deleted-at"?: Date;
   readonly info: Readonly<Record<string, unknown>>;

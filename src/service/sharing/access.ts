@@ -153,6 +153,12 @@ export function scriptsOf(store: Store, accountId: string): Script[] {
   return [...found.values()];
 }
 
+/** Who has changed the draft since it began. A guest's words are those of the account that has taken their place. */
+export function* writersOf(store: Store, draftId: string): Generator<undefined, ReadonlySet<string | null>> {
+  const writers = yield* store.changes.writers(draftId);
+  return new Set(Array.from(writers, (id) => store.get(":accounts", id)?.["heir-id"] ?? id));
+}
+
 /** Everybody's grants for a script: its own, its project's and its drafts'. */
 export const collaboratorsOf = (store: Store, script: Script, drafts: readonly Draft[]): Collaborator[] => [
   ...grants(store, "script-id", script.id),

@@ -42,5 +42,7 @@ export function takeGuestsPlace(service: Service, guestId: string, { id: account
   }
   for (const grant of store.find(":collaborators", "account-id", guestId))
     if (!grant["revoked-at"]) store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
+  const guest = store.get(":accounts", guestId);
+  if (guest) store.put(":accounts", guestId, { ...guest, "heir-id": accountId });
   endSessions(service, guestId);
 }

@@ -24,7 +24,7 @@ import { type Fields, wholeNumber } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
-import { isSeen, roleInDraft } from "./access";
+import { isSeen, roleInDraft, writersOf } from "./access";
 import { afterAccessChange } from "./change-access";
 import "./last-seen";
 
@@ -199,8 +199,7 @@ afterAccessChange((service, accountId, { id }, before) => {
   if ((draft["published?"] || draft["merged-at"]) && !script["deleted-at"]) return;
   if (!before || before === "owner" || store.get(":accounts", accountId)?.["deleted-at"]) return;
   if (roleInDraft(store, accountId, id)) return;
-  const hasWritten = () =>
-    implies(before, "author") && finishAtOnce(store.changes.writers(id)).has(accountId);
+  const hasWritten = () => implies(before, "author") && finishAtOnce(writersOf(store, id)).has(accountId);
   if (draft["created-by"] !== accountId && (isSeen(store, draft) || !hasWritten())) return;
   const fork = store.get(":snapshots", draft["fork-snapshot-id"]);
   const { document, "change-id": changeId } = documents.head(id);

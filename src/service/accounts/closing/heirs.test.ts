@@ -2,10 +2,11 @@ import { type Dict, entries, type Path } from "@model/data";
 import { typing } from "@service/test-belongings";
 import {
   field,
+  mailsTo,
   newScript,
   share,
   signedUp,
-  type TestClient,
+  TestClient,
   testService,
   thenOf,
 } from "@service/test-client";
@@ -183,6 +184,22 @@ test("who is left a script doesn't see what its former owner kept to themselves"
   expect((await ada.next(":backend/access-refused"))["own?"]).toBe(true);
   expect((await bea.query(":drafts", draft)).status).toBe(200);
   expect((await bea.query(":drafts", copy)).status).toBe(404);
+});
+
+test("who wrote as a guest and has an account since keeps a script that its owner deletes", async () => {
+  const { script, draft } = await newScript(ada);
+  const invitees = [{ email: "gus@example.com" }];
+  await ada.mutate(":invitations/create", { "script-id": script, "guests?": true, invitees });
+  const token = /collaborate\/([\w-]+)/.exec(mailsTo(service.dataDir, "gus@example.com").at(-1)!)![1];
+  const guest = new TestClient(service.url);
+  await guest.hello();
+  guest.authToken = field((await guest.post("/login", { token })).body, "token") as string;
+  await guest.connected();
+  await write(guest, draft);
+  guest.close();
+  await bea.mutate(":invitations/accept", { token });
+  await ada.mutate(":scripts/delete", { "script-id": script });
+  expect(await onDesks(script)).toEqual(["-", "owner", "-"]);
 });
 
 test("who is the owner of the project that a script goes to is the owner of the script", async () => {

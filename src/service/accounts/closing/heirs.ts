@@ -9,6 +9,7 @@ import {
   grants,
   projectRole,
   scriptRole,
+  writersOf,
 } from "@service/sharing/access";
 import { type Collaborator, isGuest } from "@service/sharing/records";
 import type { Service } from "@service/start";
@@ -76,7 +77,7 @@ export function* keepersOf({ store }: Service, script: Script): Generator<undefi
   );
   for (const draft of drafts)
     if (draft.master || draft["published?"] || draft["merged-at"])
-      for (const id of yield* store.changes.writers(draft.id)) writers.add(id);
+      for (const id of yield* writersOf(store, draft.id)) writers.add(id);
   const keeps = (id: string) => {
     const role = main && draftRole(store, id, main, script);
     const account = store.get(":accounts", id);
