@@ -39,10 +39,12 @@ const withTags = (production: ProjectProduction, tags: readonly ProductionTag[])
 /** A script outside of all projects, such as a recovered backup, still names the categories of the one it came from. */
 function tagsSeenBy(store: Store, accountId: string, ids: ReadonlySet<TagId>): readonly ProductionTag[] {
   const own = store.find(":collaborators", "account-id", accountId).filter((record) => !record["revoked-at"]);
-  const projects = new Set(
-    [...own, ...scriptsOf(store, accountId)].map((record) => record["project-id"] ?? undefined),
-  );
-  const productions = [...projects].map((id) => projectProduction(store, id));
+  const scripts = scriptsOf(store, accountId);
+  const projects = new Set([...own, ...scripts].map((record) => record["project-id"] ?? undefined));
+  const productions = [
+    ...[...projects].map((id) => projectProduction(store, id)),
+    ...scripts.map((script) => script["former-production"]),
+  ];
   return [...ids].flatMap((id) => {
     const holder = productions.find((production) => lookup(production?.tags, id));
     return lookup(holder?.tags, id) ?? [];
@@ -51,12 +53,18 @@ function tagsSeenBy(store: Store, accountId: string, ids: ReadonlySet<TagId>): r
 
 /**
  * Categories belong to a project, and a script's elements name them. In another project they get those that mean the
- * same there, and bring the others along; else the whole breakdown would be gone from view.
+ * same there, and bring the others along; else the whole breakdown would be gone from view. Outside of all projects the
+ * script keeps them for the next one.
  */
 export function takeTagsAlong(service: Service, { scriptId, draftId, from, to, accountId }: Move): void {
   const { store, documents } = service;
   const source = projectProduction(store, from);
-  if (!to || from === to) return;
+  if (from === to) return;
+  if (!to) {
+    const script = store.get(":scripts", scriptId);
+    if (script && source) store.put(":scripts", scriptId, { ...script, "former-production": source });
+    return;
+  }
   if (source?.["tags-created?"] && !projectProduction(store, to)?.["tags-created?"]) {
     storeProduction(service, to, source);
     return;

@@ -5,6 +5,7 @@ import { endOfRegret, removeLater, removePrivateCopies } from "@service/accounts
 import { finishInTurns } from "@service/in-turns";
 import { notify } from "@service/notifications/notify";
 import { takeCardsAlong } from "@service/outline/season-cards";
+import { takeTagsAlong } from "@service/production/moved-tags";
 import { askedBy } from "@service/requests/news";
 import {
   type ActionReply,
@@ -164,7 +165,10 @@ function leaveScript(request: SignedIn, script: Script, keepers: ReadonlySet<str
     takeCardsAlong(request, { scriptId: script.id, from: script["project-id"], accountId: account.id });
   const place = isMember && { "project-id": null, "folder-id": null };
   passScriptOn(store, store.put(":scripts", script.id, { ...script, info, ...place }), keepers);
-  if (isMember) takeStatusesAlong(request, { scriptId: script.id, from: script["project-id"], to: null });
+  if (!isMember) return;
+  const move = { scriptId: script.id, from: script["project-id"], to: null, accountId: account.id };
+  takeTagsAlong(request, move);
+  takeStatusesAlong(request, move);
 }
 
 serveAction(":scripts/delete", async (request, _, { script: { id } }) => {

@@ -1,4 +1,5 @@
 import type { PageSettings } from "@model/document/lines/headers-footers";
+import type { ProjectProduction } from "@model/production/types";
 import type { CurrentStatus } from "@model/statuses/statuses";
 import { recordKind } from "@service/storage/store";
 
@@ -20,6 +21,8 @@ export type Script = {
   readonly "archived-by"?: readonly string[];
   readonly "deleted-at"?: Date;
   readonly "current-status"?: CurrentStatus;
+  /** The categories of its breakdown, from the project that it was in before it had none. */
+  readonly "former-production"?: ProjectProduction;
   readonly info: Readonly<Record<string, unknown>>;
 };
 

@@ -109,6 +109,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
     record: {
       ...script,
       "archived-by": undefined,
+      "former-production": undefined,
       "archived?":
         script["archived?"] ||
         script["archived-by"]?.includes(accountId) ||

@@ -1,3 +1,4 @@
+import { takeTagsAlong } from "@service/production/moved-tags";
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import { fieldsOf, optionalText, refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
@@ -45,7 +46,9 @@ function handOverOrRemove(request: SignedIn): void {
       // With the teacher's project, an assignment ends.
       const { "assigned-to": _, ...info } = script.info;
       store.put(":scripts", script.id, { ...script, info, "project-id": null, "folder-id": null });
-      takeStatusesAlong(request, { scriptId: script.id, from: script["project-id"], to: null });
+      const move = { scriptId: script.id, from: script["project-id"], to: null, accountId: account.id };
+      takeTagsAlong(request, move);
+      takeStatusesAlong(request, move);
     }
     removePrivateCopies(request, script.id, account.id);
   }

@@ -1,4 +1,10 @@
+import { randomUUID } from "node:crypto";
 import { type Dict, entries, type Path } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Document } from "@model/document/paragraph";
+import { documentTaggings } from "@model/production/taggings";
+import { sortProductionTags } from "@model/production/tags";
+import { taggingsOrder } from "@model/production/types";
 import { typing } from "@service/test-belongings";
 import {
   field,
@@ -201,6 +207,39 @@ test("who wrote as a guest and has an account since keeps a script that its owne
   await ada.mutate(":scripts/delete", { "script-id": script });
   expect(await onDesks(script)).toEqual(["-", "owner", "-"]);
 });
+
+test.each([":scripts/delete", ":accounts/delete"])(
+  "who is left a script by %s has its breakdown again in a project of their own",
+  async (action) => {
+    const dora = await signedUp(service, `Dora${action.length}`);
+    const { script, draft } = await newScript(
+      dora,
+      thenOf(await dora.mutate(":projects/create", { name: "Show" })),
+    );
+    await share(dora, bea, { "script-id": script });
+    const id = randomUUID();
+    const ofScript = { "script-id": script };
+    await bea.mutate(":production/add-tag", {
+      ...ofScript,
+      "tag-id": id,
+      "info-changes": { label: "Dragons" },
+    });
+    const element = { ...newParagraph(":production/tagging", { content: { t: "Old Grey" } }), "tag-id": id };
+    bea.send(":editor/opss", {
+      ...(await typing(bea, draft, "words ")),
+      opss: [[[":insert-paragraphs-after", { path: taggingsOrder, paragraphs: [element] }]]],
+    });
+    await bea.next(":backend/ack");
+
+    await dora.mutate(action, ofScript);
+    const own = thenOf(await bea.mutate(":projects/create", { name: "Mine" }));
+    await bea.mutate(":scripts/move-to-project", { ...own, ...ofScript });
+    const tags = sortProductionTags((await bea.ask([":scripts", script]))["project-production"] ?? {});
+    const head = (await bea.ask([":drafts", draft])) as { readonly document?: Document };
+    const used = documentTaggings(head).map((tagging) => tagging["tag-id"]);
+    expect(tags.filter((tag) => used.includes(tag.id))).toMatchObject([{ label: "Dragons" }]);
+  },
+);
 
 test("who is the owner of the project that a script goes to is the owner of the script", async () => {
   const [from, to] = [
