@@ -35,7 +35,9 @@ function handOverOrRemove(request: SignedIn): void {
   const projectIds = new Set(own.flatMap((grant) => grant["project-id"] ?? []));
   store.removeAll(":collaborators", "account-id", account.id);
 
-  const lostProjects = new Set([...projectIds].filter((id) => !passProjectOn(store, id)));
+  // A deleted one has no members any more, but its owner may still work with what it held.
+  const owned = new Set(own.flatMap((grant) => (grant.role === "owner" ? grant["project-id"] : undefined)));
+  const lostProjects = new Set([...projectIds].filter((id) => !passProjectOn(store, id) && owned.has(id)));
   passTemplatesOn(request, account.id, projectIds);
   for (const script of scripts) {
     if (!passScriptOn(store, script)) {

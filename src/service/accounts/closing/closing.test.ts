@@ -172,6 +172,18 @@ test("a project passes on with its scripts, and another's script stays as it is"
   expect(await roleIn(cleo, ":scripts", cleos.script)).toBe("owner");
 });
 
+test("a former member takes nothing along from a deleted project whose schedule its owner keeps", async () => {
+  const [gil, hal] = [await signedUp(service, "Gil"), await signedUp(service, "Hal")];
+  const project = await newProject(gil);
+  await share(gil, hal, project);
+  const contact = thenOf(await gil.mutate(":contacts/create", { ...project, attributes: { name: "Mara" } }));
+  await gil.mutate(":projects/create-schedule", project);
+  await gil.mutate(":projects/delete", project);
+  expect((await gil.query(":contacts/info", contact["contact-id"])).status).toBe(200);
+  await hal.mutate(":accounts/delete", {});
+  expect((await gil.query(":contacts/info", contact["contact-id"])).status).toBe(200);
+});
+
 test("who inherits a script is the owner of its copies, too, whatever they could do there before", async () => {
   const fay = await signedUp(service, "Fay2");
   const { script, draft } = await newScript(fay);
