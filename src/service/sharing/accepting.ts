@@ -53,11 +53,22 @@ const invitationByToken = (store: Store, token: string): Invitation | undefined 
 const grantsOf = (store: Store, accountId: string, level: Level): Collaborator[] =>
   store.find(":collaborators", "account-id", accountId).filter((grant) => isSameLevel(grant, level));
 
-/** What an admin took from somebody doesn't come back by a link that they already had. */
-const wasTakenSince = (store: Store, accountId: string, invitation: Invitation): boolean =>
-  grantsOf(store, accountId, invitation).some(
-    (grant) => grant["reduced-at"] && grant["reduced-at"] >= invitation["inserted-at"],
-  );
+/**
+ * What an admin took from somebody doesn't come back by a link that they already had, nor by one to a part of it. A mail
+ * was meant for them. Who was in a project when it was deleted wasn't sent away.
+ */
+function wasTakenSince(store: Store, accountId: string, invitation: Invitation): boolean {
+  const script = invitation.email ? undefined : scriptAt(store, invitation);
+  const project = store.get(":projects", script?.["project-id"]);
+  const places = [
+    invitation,
+    ...(script ? [{ "script-id": script.id }] : []),
+    ...(project && !project["deleted-at"] ? [{ "project-id": project.id }] : []),
+  ];
+  return places
+    .flatMap((level) => grantsOf(store, accountId, level))
+    .some((grant) => grant["reduced-at"] && grant["reduced-at"] >= invitation["inserted-at"]);
+}
 
 function isValid(store: Store, invitation: Invitation, accountId: string | undefined): boolean {
   if (invitation["revoked-at"] || titleAt(store, invitation) === undefined) return false;

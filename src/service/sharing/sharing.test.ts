@@ -15,6 +15,7 @@ import {
   signedUp,
   TestClient,
   testService,
+  thenOf,
 } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Collaborator, Invitation } from "./records";
@@ -160,6 +161,21 @@ test("an old link neither takes rights away nor brings back those that were take
   expect(await roleIn(bea, script)).toBe("author");
   await ada.mutate(":invitations/revoke", { id: fresh.id });
   expect(await cleo.ask([":invitations/by-token", fresh.token])).toEqual({});
+});
+
+test("an old link to a script or its draft doesn't bring back who was removed from what is around it", async () => {
+  const { "project-id": project } = thenOf(await ada.mutate(":projects/create", { name: "Show" }));
+  const { script, draft } = await newScript(ada, { "project-id": project });
+  const toProject = await link({ "project-id": project });
+  const further = [await link({ "script-id": script }), await link({ "draft-id": draft })];
+  for (const client of [bea, dan]) await accept(client, toProject);
+  await ada.mutate(":collaborators/remove", await grantOf(bea, script));
+  for (const old of further) expect(await accept(bea, old)).toBe(422);
+  expect(await accept(cleo, further[0]!)).toBe(200);
+  expect(await accept(bea, await link({ "script-id": script }))).toBe(200);
+  // With the project everybody loses it, but nobody is sent away.
+  await ada.mutate(":projects/delete", { "project-id": project });
+  expect(await accept(dan, further[0]!)).toBe(200);
 });
 
 test("a mailed invitation is for its address or its token, once", async () => {
