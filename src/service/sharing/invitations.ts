@@ -96,12 +96,14 @@ const newInvitation = ({ account }: SignedIn, level: Level, info: Invitation["in
   info,
 });
 
-/** Whoever is invited twice has one invitation, which both mails lead to. Gives it with a new token. */
+/** Whoever is invited twice to the same has one invitation, which both mails lead to. Gives it with a new token. */
 function invite(request: SignedIn, level: Level, email: string, info: Invitation["info"]): Invitation {
   const { store } = request;
   const earlier = store
     .find(":invitations", "email", email)
-    .find((other) => isPending(other) && isSameLevel(other, level));
+    .find(
+      (other) => isPending(other) && isSameLevel(other, level) && !other.info["copy?"] === !info["copy?"],
+    );
   const invitation = {
     ...newInvitation(request, level, info),
     email,

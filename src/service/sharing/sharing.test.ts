@@ -246,6 +246,18 @@ test("a mailed token is neither stored nor shown to admins, and an earlier mail'
   expect([await accept(bea, { token: first }), await accept(cleo, { token: second })]).toEqual([200, 422]);
 });
 
+test("who is also invited to copy a script can still accept to write in it", async () => {
+  const { script } = await newScript(ada);
+  const mail = async (kind: object) => {
+    const invitees = [{ email: "ida@example.com" }];
+    await ada.mutate(":invitations/create", { "script-id": script, invitees, ...kind });
+    return { token: lastToken("ida@example.com") };
+  };
+  const [toWrite, toCopy] = [await mail({}), await mail({ "copy?": true })];
+  expect([await accept(bea, toWrite), await accept(bea, toCopy)]).toEqual([200, 200]);
+  expect(await roleIn(bea, script)).toBe("author");
+});
+
 test("a copy link gives a script of one's own and nothing of the original", async () => {
   const { script, draft } = await newScript(ada);
   const { token } = await link({ "script-id": script, "copy?": true });
