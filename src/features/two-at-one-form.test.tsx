@@ -5,6 +5,8 @@ import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { type App, AppContext } from "@client/core/views/view";
+import { TitlePage } from "@client/page/title/TitlePage";
+import { NoticeToast } from "@client/ui/overlays/NoticeLayer";
 import { panelOf } from "@features/settings/registry";
 import { dict, dictById, getIn } from "@model/data";
 import { statusesOf, withStatus } from "@model/statuses/statuses";
@@ -105,4 +107,32 @@ test("a status that was only looked at keeps its new name", () => {
   ada.type("#status-input-b-done", " twice");
   ada.leave("#status-input-b-done");
   expect(ada.sent()).toMatchObject({ label: "Shot twice" });
+});
+
+test("a line of the title page is saved when its writer presses what a notice offers", () => {
+  const leave = event(":doc-menu/toggle", { "close?": true });
+  const notice = {
+    id: "n",
+    message: "Ready",
+    "shown-at": new Date(0),
+    button: { label: "Open", event: leave },
+  };
+  const ada = open(() => (
+    <>
+      <TitlePage isSeason={false} />
+      <NoticeToast notice={notice} />
+    </>
+  ));
+  ada.dispatch(event(":doc-menu/toggle", { "open?": true }));
+  ada.type(".is-author input", "Ada");
+  const button = ada.field(".notice-toast button");
+  // It leaves the keyboard in the field, and whoever only dismisses the notice types on there.
+  const press = new MouseEvent("mousedown", { bubbles: true, cancelable: true });
+  expect([button.dispatchEvent(press), ada.sent()]).toEqual([false, undefined]);
+  // The field goes with the click.
+  flushSync(() => button.click());
+  expect([ada.field(".is-author input"), ada.sent()]).toMatchObject([
+    null,
+    { fields: { "written-by": "Ada" } },
+  ]);
 });

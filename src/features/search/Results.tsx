@@ -1,6 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
+import { keepCaret } from "@client/core/window/leaving";
 import { MaskControl } from "@client/page/MaskControl";
 import { searchResultRanges } from "@client/richtext/marks/mark-ranges";
 import { StaticText } from "@client/richtext/StaticText";
@@ -107,7 +108,7 @@ function ResultRow({ row: { id, parent }, isFirst }: { readonly row: Row; readon
         tabIndex={0}
         className="search-result"
         aria-current={isCurrent}
-        onMouseDown={(press) => press.preventDefault()}
+        onMouseDown={keepCaret}
         onClick={select}
         onKeyDown={selectByKey}
       >

@@ -1,5 +1,6 @@
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { leaveField } from "@client/core/window/leaving";
 import { entries, print } from "@model/data";
 import { useLayoutEffect, useRef, useState } from "react";
 import { PrimaryButton, SecondaryButton } from "../buttons/buttons";
@@ -98,7 +99,11 @@ export function NoticeToast({ notice }: NoticeProps) {
     return () => countdown?.pause();
   }, [duration, isHeld, shownAt]);
 
-  const actions = button && [...(button.event ? [button.event] : []), ...(button.events ?? [])];
+  // What is typed beside the text may go away with its field. Whoever only dismisses the notice types on.
+  const act = (events: readonly AppEvent[]) => () => {
+    leaveField(window);
+    for (const each of events) dispatch(each);
+  };
   return (
     // biome-ignore lint/a11y: its buttons are what the keyboard reaches, and their clicks arrive here
     <div
@@ -116,7 +121,7 @@ export function NoticeToast({ notice }: NoticeProps) {
       <div className={classes(title && "muted")}>{message}</div>
       <div className="flex-ec flex-wrap gap2 mt2">
         {notice["contact-support?"] && (
-          <SecondaryButton small onClick={event(":sidebar/toggle-support")}>
+          <SecondaryButton small onClick={act([event(":sidebar/toggle-support")])}>
             {text("notifications/contact-support", "Contact support")}
           </SecondaryButton>
         )}
@@ -124,12 +129,15 @@ export function NoticeToast({ notice }: NoticeProps) {
           <SecondaryButton small>{text("notifications/ok", "Ok")}</SecondaryButton>
         )}
         {other && (
-          <SecondaryButton small onClick={other.event}>
+          <SecondaryButton small onClick={act([other.event])}>
             {other.label}
           </SecondaryButton>
         )}
         {button && (
-          <PrimaryButton small onClick={actions}>
+          <PrimaryButton
+            small
+            onClick={act([...(button.event ? [button.event] : []), ...(button.events ?? [])])}
+          >
             {button.label}
           </PrimaryButton>
         )}

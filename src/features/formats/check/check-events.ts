@@ -127,9 +127,10 @@ handle(":format-check/jump-to-current", ({ state }) => {
     "focus?": true,
     "conservative?": false,
   });
-  if (!isHidden(state, id)) return { "dispatch-after": [focus] };
+  // What is typed beside the text, as on the title page, may go away with its field.
+  if (!isHidden(state, id)) return { "leave-field": true, "dispatch-after": [focus] };
   // Lifting the mask first scrolls back to where the writer was.
-  return { dispatch: [event(":page/unmask"), focus] };
+  return { "leave-field": true, dispatch: [event(":page/unmask"), focus] };
 });
 
 function insertedBlank(operations: readonly DocumentOperation[]): Issue | null {

@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { keepCaret } from "@client/core/window/leaving";
 import { placeOverEditor, placeView } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
@@ -35,7 +36,7 @@ function Bar({ menu, isOn, isDisabled, toggle, count, index, step, refresh }: Ba
       type="button"
       aria-label={label}
       // The caret stays in the text.
-      onMouseDown={(press) => press.preventDefault()}
+      onMouseDown={keepCaret}
       onClick={() => dispatch(step(isBack))}
     >
       <Icon icon={isBack ? ":caret/up-bold" : ":caret/down-bold"} size={10} noColor />
