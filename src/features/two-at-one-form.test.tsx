@@ -5,6 +5,7 @@ import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { type App, AppContext } from "@client/core/views/view";
+import { PlaceholderPanel } from "@client/page/paragraphs/PlaceholderPanel";
 import { TitlePage } from "@client/page/title/TitlePage";
 import { NoticeToast } from "@client/ui/overlays/NoticeLayer";
 import { panelOf } from "@features/settings/registry";
@@ -135,4 +136,15 @@ test("a line of the title page is saved when its writer presses what a notice of
     null,
     { fields: { "written-by": "Ada" } },
   ]);
+});
+
+test("a box of the title page stays open when its writer presses one of its styles", async () => {
+  const ada = open(PlaceholderPanel);
+  ada.dispatch(event(":page/open-placeholder-input", { field: ":contact" }));
+  const panel = document.querySelector(".placeholder-panel")!;
+  panel.querySelector("textarea")!.focus();
+  const press = new MouseEvent("mousedown", { bubbles: true, cancelable: true });
+  const isLeft = panel.querySelector("button")!.dispatchEvent(press);
+  await new Promise((done) => setTimeout(done));
+  expect([isLeft, panel.isConnected]).toEqual([false, true]);
 });

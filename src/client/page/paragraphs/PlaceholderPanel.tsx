@@ -69,7 +69,7 @@ export function PlaceholderPanel() {
       >
         <div className="flex gap1">
           {(["bold?", "italic?", "underline?"] as const).map((style) => (
-            <StyleToggle key={style} style={style} path={[field, `:${style}`]} />
+            <StyleToggle key={style} style={style} path={[field, `:${style}`]} keepFocus={false} />
           ))}
         </div>
         <textarea

@@ -105,8 +105,15 @@ const styles = {
   "underline?": { icon: ":format/u", key: "format/underline", label: "Underline" },
 } as const;
 
+type StyleProps = {
+  readonly style: keyof typeof styles;
+  readonly path: Path;
+  /** Not in a panel that does so by itself, and would close as the field hands over its text. */
+  readonly keepFocus?: boolean;
+};
+
 /** Switches a flag at a path of the title page. */
-export function StyleToggle({ style, path }: { readonly style: keyof typeof styles; readonly path: Path }) {
+export function StyleToggle({ style, path, keepFocus = true }: StyleProps) {
   const { text } = useApp();
   const { page, saveInfo } = useTitlePage();
   const isOn = Boolean(getIn(page, path));
@@ -114,7 +121,7 @@ export function StyleToggle({ style, path }: { readonly style: keyof typeof styl
   return (
     <IconButton
       small
-      keepFocus
+      keepFocus={keepFocus}
       size={16}
       icon={icon}
       active={isOn}
