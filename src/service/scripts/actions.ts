@@ -159,7 +159,7 @@ function leaveScript(request: SignedIn, script: Script, keepers: ReadonlySet<str
   for (const grant of collaboratorsOf(store, script, drafts))
     if (grant["account-id"] === account.id && !grant["project-id"])
       store.put(":collaborators", grant.id, { ...grant, "revoked-at": new Date() });
-  removePrivateCopies(request, script.id, account.id, endOfRegret());
+  removePrivateCopies(request, script.id, account.id, { due: endOfRegret() });
   const { "assigned-to": _, ...info } = script.info;
   if (isMember)
     takeCardsAlong(request, { scriptId: script.id, from: script["project-id"], accountId: account.id });

@@ -2,6 +2,7 @@ import { takeTagsAlong } from "@service/production/moved-tags";
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import { fieldsOf, optionalText, refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
+import { roleInDraft } from "@service/sharing/access";
 import { changeAccess } from "@service/sharing/change-access";
 import { scriptAt } from "@service/sharing/levels";
 import { type Collaborator, isGuest } from "@service/sharing/records";
@@ -33,6 +34,12 @@ function handOverOrRemove(request: SignedIn): void {
   const own = store.find(":collaborators", "account-id", account.id);
   const scripts = scriptsUnder(store, own);
   const projectIds = new Set(own.flatMap((grant) => grant["project-id"] ?? []));
+  // The script's owner has had these since, and may have written there.
+  const lostCopies = new Set(
+    scripts
+      .flatMap((script) => (script["deleted-at"] ? [] : store.find(":drafts", "script-id", script.id)))
+      .flatMap(({ id }) => (roleInDraft(store, account.id, id) ? [] : id)),
+  );
   store.removeAll(":collaborators", "account-id", account.id);
 
   // A deleted one has no members any more, but its owner may still work with what it held.
@@ -52,7 +59,7 @@ function handOverOrRemove(request: SignedIn): void {
       takeTagsAlong(request, move);
       takeStatusesAlong(request, move);
     }
-    removePrivateCopies(request, script.id, account.id);
+    removePrivateCopies(request, script.id, account.id, { except: lostCopies });
   }
   for (const id of lostProjects) removeProject(request, id);
 }

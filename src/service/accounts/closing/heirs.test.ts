@@ -192,6 +192,21 @@ test("who is left a script doesn't see what its former owner kept to themselves"
   expect((await bea.query(":drafts", copy)).status).toBe(404);
 });
 
+test("who wrote on in the copy of a former co-writer keeps it when that one closes their account", async () => {
+  const finn = await signedUp(service, "Finn");
+  const { script, draft } = await newScript(ada);
+  await share(ada, finn, { "script-id": script });
+  const { "copy-id": copy } = thenOf(await finn.mutate(":drafts/fork", { "draft-id": draft }));
+  const { body } = await finn.query(":scripts", script);
+  const records = Array.from(entries(body as Dict<Path, Record<string, unknown>>), ([, each]) => each);
+  const { id } = await finn.ask([":current-account"]);
+  const grant = records.find((each) => each["account-id"] === id && each["script-id"]);
+  await finn.mutate(":collaborators/leave", { "collaborator-id": grant?.["id"] });
+  await write(ada, String(copy));
+  await finn.mutate(":accounts/delete", {});
+  expect((await ada.query(":drafts", copy)).status).toBe(200);
+});
+
 test("who wrote as a guest and has an account since keeps a script that its owner deletes", async () => {
   const { script, draft } = await newScript(ada);
   const invitees = [{ email: "gus@example.com" }];

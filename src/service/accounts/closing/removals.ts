@@ -36,13 +36,18 @@ function removeDraft(service: Service, draftId: string, due?: Date): void {
 }
 
 /** Copies that only their writer could see, who has no more access to the script. */
-export function removePrivateCopies(service: Service, scriptId: string, accountId: string, due?: Date): void {
+export function removePrivateCopies(
+  service: Service,
+  scriptId: string,
+  accountId: string,
+  { due, except }: { readonly due?: Date; readonly except?: ReadonlySet<string> },
+): void {
   const { store } = service;
   for (const draft of store.find(":drafts", "script-id", scriptId)) {
     const isOwn = !draft.master && draft["created-by"] === accountId;
     const isShared =
       draft["published?"] || draft["merged-at"] || grants(store, "draft-id", draft.id).length > 0;
-    if (isOwn && !isShared) removeDraft(service, draft.id, due);
+    if (isOwn && !isShared && !except?.has(draft.id)) removeDraft(service, draft.id, due);
   }
 }
 
