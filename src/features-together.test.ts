@@ -4,8 +4,10 @@ import { randomUUID } from "node:crypto";
 import { runSearch } from "@client/analyzer/worker/search-run";
 import type { WorkerMessage } from "@client/core/channels/worker-channel";
 import { type AppEvent, event } from "@client/core/loop/events";
+import { isUiToggled } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
 import { oneWriter, storedDraft, TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { OPEN_FLAG } from "@features/search/state";
 import { dict, type Keyword, lookup, mapValues, setIn, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
@@ -264,7 +266,9 @@ class Session {
   }
 
   async settle(): Promise<void> {
-    for (const window of this.windows) await window.settled();
+    // Words that are still being looked for are about to be replaced.
+    for (const window of this.windows)
+      await window.until(() => window.isSettled && !isUiToggled(window.state, OPEN_FLAG));
   }
 
   async check(run: () => Promise<void>): Promise<void> {
