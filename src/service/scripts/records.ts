@@ -21,7 +21,7 @@ export type Script = {
   readonly "archived-by"?: readonly string[];
   readonly "deleted-at"?: Date;
   readonly "current-status"?: CurrentStatus;
-  /** The categories of its breakdown, from the project that it was in before it had none. */
+  /** The categories of its breakdown, from the project that it left or was copied out of. */
   readonly "former-production"?: ProjectProduction;
   readonly info: Readonly<Record<string, unknown>>;
 };

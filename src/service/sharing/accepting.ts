@@ -7,6 +7,7 @@ import { isConfirmed } from "@service/accounts/unconfirmed";
 import { writeAuditLog } from "@service/audit-log/write";
 import { signedInAccount } from "@service/drafts/topic";
 import { notify } from "@service/notifications/notify";
+import { takeTagsAlong } from "@service/production/moved-tags";
 import {
   type Request,
   type SignedIn,
@@ -232,7 +233,9 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
     // What the challenge teaches is offered in its drafts alone.
     draftInfo: invitation.info["kest-month?"] ? { "kest-month?": true } : {},
   });
-  takeStatusesAlong(request, { scriptId: id, from: script["project-id"], to: null });
+  const move = { scriptId: id, from: script["project-id"], to: null, accountId: account.id };
+  takeTagsAlong(request, move);
+  takeStatusesAlong(request, move);
   return store.get(":scripts", id)!;
 }
 

@@ -224,7 +224,7 @@ test("who wrote as a guest and has an account since keeps a script that its owne
 });
 
 test.each([":scripts/delete", ":accounts/delete"])(
-  "who is left a script by %s has its breakdown again in a project of their own",
+  "who is left a script by %s, or was given a copy, has its breakdown again in a project of their own",
   async (action) => {
     const dora = await signedUp(service, `Dora${action.length}`);
     const { script, draft } = await newScript(
@@ -246,13 +246,25 @@ test.each([":scripts/delete", ":accounts/delete"])(
     });
     await bea.next(":backend/ack");
 
+    const invitees = [{ email: "cleo@example.com" }];
+    await dora.mutate(":invitations/create", { ...ofScript, "copy?": true, invitees });
+    const [, token] = /collaborate\/([\w-]+)/.exec(mailsTo(service.dataDir, "cleo@example.com").at(-1)!)!;
+    const copy = thenOf(await cleo.mutate(":invitations/accept", { token }))["draft-id"] as string;
+
     await dora.mutate(action, ofScript);
-    const own = thenOf(await bea.mutate(":projects/create", { name: "Mine" }));
-    await bea.mutate(":scripts/move-to-project", { ...own, ...ofScript });
-    const tags = sortProductionTags((await bea.ask([":scripts", script]))["project-production"] ?? {});
-    const head = (await bea.ask([":drafts", draft])) as { readonly document?: Document };
-    const used = documentTaggings(head).map((tagging) => tagging["tag-id"]);
-    expect(tags.filter((tag) => used.includes(tag.id))).toMatchObject([{ label: "Dragons" }]);
+    for (const [client, draftId] of [
+      [bea, draft],
+      [cleo, copy],
+    ] as const) {
+      const own = thenOf(await client.mutate(":projects/create", { name: "Mine" }));
+      const ofCopy = { "script-id": (await client.ask([":drafts", draftId]))["script-id"] };
+      await client.mutate(":scripts/move-to-project", { ...own, ...ofCopy });
+      const moved = await client.ask([":scripts", ofCopy["script-id"]]);
+      const head = (await client.ask([":drafts", draftId])) as { readonly document?: Document };
+      const used = documentTaggings(head).map((tagging) => tagging["tag-id"]);
+      const tags = sortProductionTags(moved["project-production"] ?? {});
+      expect(tags.filter((tag) => used.includes(tag.id))).toMatchObject([{ label: "Dragons" }]);
+    }
   },
 );
 
