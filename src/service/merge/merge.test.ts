@@ -267,6 +267,21 @@ test.each([
   expect((await bea.query(":drafts", main)).status).toBe(404);
 });
 
+test("a merge takes a decision on each of thousands of paragraphs", async () => {
+  const { main, first, fork, run } = await sharedScript();
+  const copy = await fork();
+  const paragraphs = Array.from({ length: 5000 }, (_, k) =>
+    newParagraph(":action", { content: { t: `Line ${k}.` } }),
+  );
+  await edit(copy, [[[":insert-paragraphs-after", { paragraphs, "after-paragraph-id": first }]]]);
+  const decisions = dict(
+    paragraphs.map(({ id }) => [[id, ":insert"], { action: ":drop", "change-id": null }] as const),
+  );
+  const before = (await head(main)).document["paragraph-order"];
+  await run(copy, "done", { decisions });
+  expect((await head(main)).document["paragraph-order"]).toEqual(before);
+});
+
 test("late edits of a merged copy bring back nothing that was discarded, but what they are about", async () => {
   const { main, first, second, fork, run } = await sharedScript();
   const copy = await fork();

@@ -17,7 +17,7 @@ import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
-import { serveMessage } from "@service/requests/registry";
+import { serveMessage, takesLong } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -144,6 +144,8 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
     window.send(":backend/merge-done", done);
 }
 
+// It brings all decisions.
+takesLong(":merge/run");
 serveMessage(":merge/run", (service, connection, payload) => {
   run(service, connection, fieldsOf(payload)).catch((error: unknown) => {
     if (!(error instanceof Refusal)) log.error("A merge has failed", error);
