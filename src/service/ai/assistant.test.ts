@@ -69,8 +69,8 @@ async function writing(answer: Answering, settings: Partial<Settings> = {}) {
 const proofread: Answering = (_, said) =>
   said.includes("Their") ? said.replace("Their", "There") : "__OK__.";
 
-test("a question is answered from the text, and a follow-up carries the history", async () => {
-  const { model, ask, read } = await writing(() => "A **dog**.\n\n![](http://a.example/x.png)");
+test("a question is answered from the text, a follow-up carries the history, and a whole text is no question", async () => {
+  const { model, ada, topic, ask, read } = await writing(() => "A **dog**.\n\n![](http://a.example/x.png)");
   await ask("question one");
   const [session] = (await read()).document["ai-sessions"]!;
   await ask("question two", session);
@@ -80,6 +80,13 @@ test("a question is answered from the text, and a follow-up carries the history"
     { role: "user", content: expect.stringMatching(/^question two\n\n.*Their is a big dog/s) },
   ]);
   expect(aiTaskMessages(await read(), session)).toHaveLength(4);
+
+  const pasted = "Their is a big dog. ".repeat(20_000);
+  expect((await ask(pasted))["error"]).toContain("too long for a command");
+  ada.send(":ai.outlining/run", { topic, "idea-rt": { t: pasted }, length: "" });
+  await ada.next(":ai.outlining.backend/error");
+  ada.send(":ai.outlining.question/run", { topic, "question-rt": { t: pasted } });
+  await ada.next(":ai.outlining.session.backend/error");
 });
 
 test.each([

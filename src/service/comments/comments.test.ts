@@ -145,6 +145,7 @@ test("what can't be stored is refused with a reason", async () => {
     [bob, {}],
     [ada, { content: { t: " " } }],
     [ada, { content: { t: "x".repeat(20_001) } }],
+    [ada, { content: { t: "x".repeat(1_100_000) } }],
     [ada, { content: { t: "x", ms: [{ start: 0, end: 5, marks: { b: true } }] } }],
     [ada, { info: { paragraphs: Array(129).fill(onRedDoor.info.paragraphs[0]) } }],
     ...[reply, deleted, elsewhere].map(({ id }): [TestClient, object] => [ada, { "reply-to": id }]),

@@ -140,7 +140,8 @@ function reasonOf({ status, body }: Refusal): string {
   return String(body["backend.mutations/error"] ?? "The comment could not be stored.");
 }
 
-takesLong(":editor/comment-new", 1_000_000);
+// The window sends it again until it hears that it was stored or refused.
+takesLong(":editor/comment-new");
 serveMessage(":editor/comment-new", function* (service, connection, payload) {
   const { store } = service;
   const account = signedInAccount(service, connection);

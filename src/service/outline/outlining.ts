@@ -11,7 +11,7 @@ import { ModelFailure } from "@service/ai/model";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
-import { serveMessage } from "@service/requests/registry";
+import { serveMessage, takesLong } from "@service/requests/registry";
 import { type Fields, fieldsOf, optionalId, optionalText, Refusal } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
@@ -95,6 +95,8 @@ function draftOutline(asker: Asker, fields: Fields): Promise<readonly OutlineCha
   });
 }
 
+// Some paste a whole text as their idea.
+takesLong(":ai.outlining/run");
 serveMessage(":ai.outlining/run", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const asker = askerOf(service, connection, fields);
@@ -120,6 +122,7 @@ function requestText(
   return `Suggest the beats that belong under ${name}, one level deeper, and add them after it.`;
 }
 
+takesLong(":ai.outlining.question/run");
 serveMessage(":ai.outlining.question/run", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const asker = askerOf(service, connection, fields);

@@ -22,7 +22,7 @@ import {
 } from "@service/notes/unfinished";
 import { type Author, authorIn, headOf, mayWriteIn, write } from "@service/notes/writing";
 import { spelledOut } from "@service/outline/prompts";
-import { serveAction, serveMessage } from "@service/requests/registry";
+import { serveAction, serveMessage, takesLong } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -217,6 +217,8 @@ function serveQuestion(
   keys: readonly string[],
   work: (asking: Asking) => Promise<object | undefined>,
 ) {
+  // It brings what stands in the note.
+  takesLong(request);
   serveMessage(request, (service, connection, payload) => {
     const fields = fieldsOf(payload);
     const account = signedInAccount(service, connection);

@@ -61,6 +61,14 @@ test("an answer follows its question, without pictures or unsafe links; a failur
   expect(JSON.stringify(body)).not.toMatch(/javascript|example\.com/);
 });
 
+test("a question about a note of hundreds of pages is answered", async () => {
+  const id = await noteWith({}, "Mine");
+  const context = [{ role: "user", content: "All that I know. ".repeat(20_000) }];
+  const done = await ask("Silt.", { "note-id": id, question: "Why?", context });
+  expect(done["error?"]).toBeUndefined();
+  expect(texts(id)).toContain("Silt.");
+});
+
 test("only quotes that stand in the source become citations", async () => {
   const content = await noteWith(
     { "note-type": ":source-content" },

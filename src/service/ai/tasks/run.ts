@@ -6,7 +6,7 @@ import { isRichText } from "@model/document/field-shapes";
 import { paragraphById } from "@model/document/paragraph";
 import { normaliseRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { draftIdOf } from "@service/drafts/topic";
-import { serveMessage } from "@service/requests/registry";
+import { serveMessage, takesLong } from "@service/requests/registry";
 import { type Fields, fieldsOf, optionalId } from "@service/requests/request-checks";
 import { askForJson, WrongAnswer } from "../ask-for-json";
 import { mainDraftOf } from "../edits/copies";
@@ -127,6 +127,8 @@ async function takeCommand(asker: Asker, fields: Fields, tell: Tell): Promise<vo
   }
 }
 
+// A whole text that is pasted there is refused in words.
+takesLong(":ai.tasks/run");
 serveMessage(":ai.tasks/run", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const topic = [":drafts", draftIdOf(fields["topic"])];
