@@ -6,6 +6,7 @@ import { allRichTextKeys } from "@model/document/paragraph-parts";
 import type { FlavourId } from "@model/product/build";
 import { withKnownVersions } from "@model/schedule/document";
 import { implies } from "@model/sharing/roles";
+import { copySheets } from "@service/call-sheets/copied-sheets";
 import { storedForm } from "@service/drafts/documents";
 import { foreignDocument, soundInSteps } from "@service/imports/imported-document";
 import { finishInTurns } from "@service/in-turns";
@@ -60,17 +61,21 @@ serveAction(":backups/recover", async (request, params) => {
   // A schedule's cast and props belong to categories of its project.
   const projectId = document.schedule && origin?.script["project-id"];
   const mayReturn = implies(projectRole(request.store, account.id, projectId), "author");
-  const script = createScript(request, account.id, {
-    document,
-    stored,
-    fields: {
-      ...(copied && textFieldsOf(copied)),
-      info: copied ? copiedInfo(copied) : document.schedule ? { "schedule?": true } : {},
-      title: optionalText(fields, "title", 2000),
-      ...(projectId && mayReturn && { "project-id": projectId }),
-    },
+  // A script that has no room for its call sheets would come once more with each try.
+  return request.store.transaction(() => {
+    const script = createScript(request, account.id, {
+      document,
+      stored,
+      fields: {
+        ...(copied && textFieldsOf(copied)),
+        info: copied ? copiedInfo(copied) : document.schedule ? { "schedule?": true } : {},
+        title: optionalText(fields, "title", 2000),
+        ...(projectId && mayReturn && { "project-id": projectId }),
+      },
+    });
+    const from = origin?.script["project-id"];
+    takeStatusesAlong(request, { scriptId: script.id, from, to: script["project-id"] });
+    if (origin) copySheets(request, account.id, origin.script, script.id);
+    return { then: { "script-id": script.id, "draft-id": script["master-id"] } };
   });
-  const from = origin?.script["project-id"];
-  takeStatusesAlong(request, { scriptId: script.id, from, to: script["project-id"] });
-  return { then: { "script-id": script.id, "draft-id": script["master-id"] } };
 });

@@ -2,6 +2,7 @@ import type { Document } from "@model/document/paragraph";
 import { implies } from "@model/sharing/roles";
 import { textFor } from "@service/accounts/language";
 import { writeAuditLog } from "@service/audit-log/write";
+import { copySheets } from "@service/call-sheets/copied-sheets";
 import { storedForm } from "@service/drafts/documents";
 import { firstDocument } from "@service/drafts/first-document";
 import type { Draft } from "@service/drafts/records";
@@ -157,6 +158,7 @@ serveRoute("POST /scripts", async (request) => {
     takeTagsAlong(request, { ...move, accountId: account.id });
     takeCardsAlong(request, { ...move, accountId: account.id });
     takeStatusesAlong(request, move);
+    if (copied) copySheets(request, account.id, copied, script.id);
     if (copied) passUserSettings(request, account.id, [[copied, script]]);
     else keepUserSettings(request, account.id, [[script.id, start?.userSettings]]);
     return createdAnswer(script);
