@@ -3,6 +3,8 @@ import { changeFields } from "@model/production/set-fields";
 import { documentTaggings, tagIdOfKey } from "@model/production/taggings";
 import { kindOfTag, sortProductionTags, tagOfKind } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
+import { scheduleResources } from "@model/schedule/document";
+import { setFieldsOps } from "@model/schedule/operations/basics";
 import { publish } from "@service/drafts/publishing";
 import { scriptsOf } from "@service/sharing/access";
 import type { Service } from "@service/start";
@@ -52,9 +54,9 @@ function tagsSeenBy(store: Store, accountId: string, ids: ReadonlySet<TagId>): r
 }
 
 /**
- * Categories belong to a project, and a script's elements name them. In another project they get those that mean the
- * same there, and bring the others along; else the whole breakdown would be gone from view. Outside of all projects the
- * script keeps them for the next one.
+ * Categories belong to a project, and the elements of a script or schedule name them. In another project they get those
+ * that mean the same there, and bring the others along; else the whole breakdown would be gone from view. Outside of all
+ * projects the script keeps them for the next one.
  */
 export function takeTagsAlong(service: Service, { scriptId, draftId, from, to, accountId }: Move): void {
   const { store, documents } = service;
@@ -76,7 +78,8 @@ export function takeTagsAlong(service: Service, { scriptId, draftId, from, to, a
     drafts.map(({ id }) => [id, documentTaggings({ document: documents.head(id).document })]),
   );
   const elements = [...taggings.values()].flat();
-  const used = new Set(elements.flatMap((tagging) => tagging["tag-id"] ?? []));
+  const resources = drafts.flatMap(({ id }) => scheduleResources(documents.head(id)));
+  const used = new Set([...elements, ...resources].flatMap((each) => each["tag-id"] ?? []));
   // An element that was put into another category is still found by its name in the first one.
   const named = new Set(elements.flatMap((tagging) => [...(tagging["script-names"] ?? [])].map(tagIdOfKey)));
   const all = new Set([...used, ...named]);
@@ -104,6 +107,14 @@ export function takeTagsAlong(service: Service, { scriptId, draftId, from, to, a
         "script-names": names && setOf([...names].map(inHeir)),
       });
     });
-    if (ops.length > 0) publish(service, id, { ops, account: accountId, "envelope-id": null });
+    const ofSchedule = scheduleResources(documents.head(id)).flatMap((resource) => {
+      const { "tag-id": tagId, "unique-id": unique } = resource;
+      return setFieldsOps(resource, {
+        ...(tagId && { "tag-id": heirOf(tagId) }),
+        ...(unique && { "unique-id": [heirOf(unique[0]), unique[1]] }),
+      });
+    });
+    if (ops.length + ofSchedule.length > 0)
+      publish(service, id, { ops: [...ops, ...ofSchedule], account: accountId, "envelope-id": null });
   }
 }

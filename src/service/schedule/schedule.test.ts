@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { storedDraft, TestBrowser, TestWindow } from "@client/sync/test-window";
@@ -6,7 +7,8 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs } from "@model/document/paragraph";
 import { taggingsByScene } from "@model/production/breakdown";
 import { documentTaggings, taggingTitle } from "@model/production/taggings";
-import type { ProductionTag } from "@model/production/types";
+import { sortProductionTags, tagOfKind } from "@model/production/tags";
+import type { ProductionTag, ProjectProduction } from "@model/production/types";
 import {
   boardById,
   boardOrder,
@@ -15,12 +17,15 @@ import {
   itemsOf,
   mainBoard,
   plainLabel,
+  resourceById,
   scheduleBoards,
+  schedulePath,
   scheduleResources,
   scriptVersions,
   stripById,
 } from "@model/schedule/document";
-import { setFieldsOps } from "@model/schedule/operations/basics";
+import { appendOps, setFieldsOps } from "@model/schedule/operations/basics";
+import { newResource } from "@model/schedule/operations/resource-links";
 import { dropRowsOps } from "@model/schedule/operations/rows";
 import { appendBoardOps } from "@model/schedule/operations/versions";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
@@ -281,6 +286,29 @@ describe("publishing", () => {
     const people = [":contacts/info", field(contact, "contact-id")] as const;
     expect(await ada.ask([...people])).toMatchObject({ name: "Mara" });
     expect((await bob.query(...people)).status).toBe(404);
+  });
+
+  test("a schedule that goes to another project keeps its cast", async () => {
+    const { project, scheduleId } = await production();
+    const made = await result(ada, ":projects/create-schedule", project);
+    const cast = tagOfKind(field(made, "tags") as readonly ProductionTag[], ":tag/cast")!;
+    const actor = newResource([], cast, "Mara");
+    const writer = await opened(ada, scheduleId);
+    writer.write(...appendOps(writer, schedulePath(":resources"), [actor]));
+    await settled(writer);
+
+    const other = await newProject(ada);
+    const { script } = await newScript(ada, other);
+    const tag = { "tag-id": randomUUID(), "info-changes": { label: "Dragons" } };
+    await ada.mutate(":production/add-tag", { ...tag, "script-id": script });
+    const { "script-id": schedule } = await ada.ask([":draft-infos", scheduleId]);
+    await ada.mutate(":scripts/move-to-project", { ...other, "script-id": schedule });
+
+    const mara = resourceById(await storedDraft(ada, scheduleId), actor.id);
+    const categories = (await ada.ask([":scripts", schedule]))["project-production"];
+    expect(tagOfKind(sortProductionTags(categories as ProjectProduction), ":tag/cast")?.id).toBe(
+      mara?.["tag-id"],
+    );
   });
 
   test("whoever has the schedule alone learns what to head its papers with", async () => {
