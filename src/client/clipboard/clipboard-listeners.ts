@@ -152,8 +152,8 @@ export const fieldPasteHandler =
       dispatch(event(":clipboard/end-step"));
       // What one of our fields has copied keeps its styles.
       if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === copied) {
-        const [path, document = null] = [place["order-path"], answerNow(app, ":document")];
-        const newIds = newFootnoteIds({ document }, path, pasted.footnotes);
+        const [path, document] = [place["order-path"], answerNow(app, ":document")];
+        const newIds = newFootnoteIds({ document, topic: answerNow(app, ":topic") }, path, pasted.footnotes);
         if (pasted.footnotes) dispatch(bringFootnotes(withNewIds(pasted.footnotes, newIds)));
         const content = withNewIds(slice.content.toJSON(), newIds);
         const inserted = view.state.schema.nodeFromJSON({ type: view.state.doc.type.name, content });

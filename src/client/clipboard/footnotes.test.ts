@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { dictById } from "@model/data";
+import { decode, dictById } from "@model/data";
 import { footnoteCitation } from "@model/document/citations/citations";
 import { marked } from "@model/document/fixtures/marked";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -15,7 +15,7 @@ import { applyDocumentOperations } from "@model/operations/applying/document-ope
 import { expect, test } from "vitest";
 import "@client/editing/paragraphs/operation-events";
 import "./copy";
-import { markdownFootnotes } from "./footnotes";
+import { FOOTNOTES_TYPE, footnoteContents, markdownFootnotes } from "./footnotes";
 import "./paste";
 
 const read = (text: string) => markdownFootnotes(markdownToParagraphs(text, ":general"));
@@ -95,4 +95,28 @@ test("a note takes the citations of another document's text along", () => {
   system.dispatch(event(":paste", { ...place, paragraphs: [text], footnotes }));
   const [marker] = footnoteIds(bodyOf(system.state, note.id));
   expect(footnoteCitation(system.state, marker!, null)?.t).toBe("(Hale, n.d.)");
+});
+
+test.each([
+  ["from a copy of the document has the footnotes of that copy", "copy", "See Hale, and Voss."],
+  ["after a cut has what was written in its footnotes since", "draft", "See Hale."],
+])("text that comes back %s", (_, from, expected) => {
+  const note = newParagraph(":footnote", { content: { t: "See Hale." } });
+  const rest = newParagraph(":general", { content: { t: "End" } });
+  const document = { ...documentOf([rest]), footnotes: [note.id] };
+  const state: State = {
+    document: { ...document, paragraphs: dictById([rest, note]) },
+    topic: [":drafts", "draft"],
+    "env-info": { app: "plumetta" },
+  };
+  const text = newParagraph(":general", { content: marked("One.*", [4, 5, { footnote: note.id }]) });
+  const other = { ...note, content: { t: "See Hale, and Voss." } };
+  const topic = [":drafts", from] as const;
+  const copied = footnoteContents({ document: documentOf([text, other]), topic }, [text]);
+  const system = testSystem({ state });
+  const place = { "paragraph-id": rest.id, "order-path": mainOrder };
+  const footnotes = decode(copied[FOOTNOTES_TYPE]!);
+  system.dispatch(event(":paste", { ...place, paragraphs: [text], topic, footnotes }));
+  const markers = orderParagraphs(system.state, mainOrder).flatMap((each) => footnoteIds([each]));
+  expect(orderParagraphs(system.state, null, markers).map(({ content }) => content?.t)).toEqual([expected]);
 });

@@ -1,19 +1,13 @@
 // Text takes its footnotes along into another document.
 
 import { event, handle } from "@client/core/loop/events";
-import { isDocumentFlavour } from "@client/core/state/accessors";
+import { isDocumentFlavour, openDraftId } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { encode, equal, isRecord, isUuid, newId } from "@model/data";
+import { encode, equal, getIn, isRecord, isUuid, newId } from "@model/data";
 import { footnoteCitation } from "@model/document/citations/citations";
 import { newParagraph } from "@model/document/new-paragraph";
-import {
-  type HoldsDocument,
-  mainOrder,
-  type OrderPath,
-  type Paragraph,
-  paragraphById,
-} from "@model/document/paragraph";
+import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
 import {
   emptyRichText,
@@ -24,6 +18,7 @@ import {
 } from "@model/document/rich-text";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import {
+  carriedFootnotes,
   footnotesIn,
   footnoteWithIdOps,
   orphanedFootnoteIds,
@@ -78,7 +73,8 @@ export function footnoteContents(
   paragraphs: readonly Paragraph[],
 ): Readonly<Record<string, string>> {
   const footnotes = footnotesIn(state, paragraphs);
-  return footnotes.length > 0 ? { [FOOTNOTES_TYPE]: encode(footnotes) } : {};
+  if (footnotes.length === 0) return {};
+  return { [FOOTNOTES_TYPE]: encode(footnotes.map((each) => ({ ...each, "draft-id": openDraftId(state) }))) };
 }
 
 const textIn = (value: unknown): RichText => ({
@@ -133,18 +129,29 @@ export const takesFootnotes = (state: State, path: OrderPath): boolean =>
 
 type NewIds = ReadonlyMap<string, ParagraphId>;
 
+/** What it says and cites, whatever marks it has. */
+const saying = (footnote: unknown): string =>
+  encode([getIn(footnote, [":content", ":t"]), getIn(footnote, [":references"])]);
+
 /**
  * Copied text has footnotes of its own, or writing in one would change the other. Those that no text here refers to
- * keep their ids: they were cut, or come from another document, where a merge finds them again.
+ * keep their ids: they were cut, with what was written in them since, or come from another document, where a merge finds
+ * them again. One that says something else there, as in a copy of this document, is another footnote.
  */
-export function newFootnoteIds(state: HoldsDocument, path: OrderPath, given: unknown): NewIds {
+export function newFootnoteIds(state: State, path: OrderPath, given: unknown): NewIds {
   if (!equal(path, mainOrder) || !Array.isArray(given)) return new Map();
   const known = given.flatMap((footnote) => {
     const id = isRecord(footnote) && footnote["id"];
-    return isUuid(id) && paragraphById(state, id) ? [id] : [];
+    return isUuid(id) && paragraphById(state, id) ? [footnote] : [];
   });
-  const orphans = new Set(known.length > 0 ? orphanedFootnoteIds(state) : []);
-  return new Map(known.flatMap((id) => (orphans.has(id) ? [] : [[id, newId()]])));
+  const orphans = known.length > 0 ? carriedFootnotes(state, orphanedFootnoteIds(state)) : [];
+  const orphansById = new Map(orphans.map((orphan) => [orphan.id, orphan]));
+  const isSame = (footnote: (typeof known)[number]): boolean => {
+    const orphan = orphansById.get(footnote.id);
+    const isFromHere = footnote["draft-id"] === openDraftId(state);
+    return orphan !== undefined && (isFromHere || saying(orphan) === saying(footnote));
+  };
+  return new Map(known.flatMap((each) => (isSame(each) ? [] : [[each.id, newId()]])));
 }
 
 /** Copies of paragraphs, footnotes or a piece of an editor's text, with the new ids wherever the old ones stood. */

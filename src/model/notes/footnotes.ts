@@ -86,12 +86,11 @@ type CarriedFootnote = {
   readonly references: readonly object[];
 };
 
-/** The footnotes whose markers stand in these paragraphs. */
-export const footnotesIn = (
+export const carriedFootnotes = (
   state: HoldsDocument,
-  paragraphs: readonly Paragraph[],
+  ids: readonly ParagraphId[],
 ): readonly CarriedFootnote[] =>
-  orderParagraphs(state, null, footnoteIds(paragraphs)).map(({ id, content }) => ({
+  orderParagraphs(state, null, ids).map(({ id, content }) => ({
     id,
     ...(content && { content }),
     references: bodyOf(state, id).map((reference) => ({
@@ -103,6 +102,10 @@ export const footnotesIn = (
       suffix: reference.suffix,
     })),
   }));
+
+/** The footnotes whose markers stand in these paragraphs. */
+export const footnotesIn = (state: HoldsDocument, paragraphs: readonly Paragraph[]) =>
+  carriedFootnotes(state, footnoteIds(paragraphs));
 
 export function footnoteWithIdOps(
   id: ParagraphId,
