@@ -4,7 +4,7 @@ import { deflateRawSync } from "node:zlib";
 import { decode, encode } from "@model/data";
 import { socketPath } from "@model/product/realtime-protocol";
 import { Server } from "socket.io";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openRealtimeChannel } from "./realtime-channel";
 
 /** A service that remembers what it was told and refuses the token "stale". */
@@ -74,6 +74,22 @@ test("a stale token is renewed before the next attempt", async () => {
   await expect.poll(() => events).toContain(":login/hello");
   channel.reconnect({ "csrf-token": "new" });
   await expect.poll(() => events).toContain(":backend/connected");
+  channel.disconnect();
+  await service.close();
+});
+
+test("what is sent after a standstill, before the line is known to be dead, doesn't go ahead on the next", async () => {
+  const service = await startService();
+  const { events, channel } = open(service.port);
+  channel.reconnect();
+  await expect.poll(() => events.at(-1)).toBe(":welcome");
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 60_000);
+  channel.publish([":unjoined"]);
+  clock.mockRestore();
+  await expect.poll(() => events.filter((id) => id === ":welcome")).toHaveLength(2);
+  channel.publish([":joined"]);
+  await expect.poll(() => service.told.at(-1)).toEqual([":joined"]);
+  expect(service.told).not.toContainEqual([":unjoined"]);
   channel.disconnect();
   await service.close();
 });

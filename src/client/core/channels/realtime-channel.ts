@@ -107,6 +107,9 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
   });
   socket.on("disconnect", (reason) => {
     waiting = undefined;
+    // After a standstill or sleep it has kept what was sent before this. That would go ahead of all on the next line,
+    // and the first piece of a long message would make the one behind it unreadable.
+    socket.sendBuffer = [];
     changeTo(false);
     log.info(NAMESPACE, "disconnected", reason);
     if (isWanted && !socket.active) connectLater();
