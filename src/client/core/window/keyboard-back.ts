@@ -52,12 +52,37 @@ export function noteKeyboard(element: Element | null): void {
   way = [...way.filter(stays), { element, isText, isPassed }].slice(-MOST);
 }
 
+let isReturning = false;
+/** The field in which the writer was when they went to another window. */
+let awayFrom: Element | undefined;
+let putBack = () => {};
+
+/**
+ * For what returns the keyboard. Some fields select their text for whoever enters them, and the next letter would take the
+ * place of all that was typed before. Who only comes back goes on at the caret.
+ */
+export function comingBack(act: () => void): void {
+  isReturning = true;
+  act();
+  isReturning = false;
+}
+
+/** Runs before the field hears that it has the keyboard. */
+function noteCaret({ target: field }: FocusEvent): void {
+  const stays = isReturning || field === awayFrom;
+  awayFrom = undefined;
+  putBack = () => {};
+  if (!stays || !(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+  const { selectionStart: start, selectionEnd: end } = field;
+  if (start !== null) putBack = () => field.setSelectionRange(start, end);
+}
+
 const isUsable = (element: Element): boolean =>
   element.isConnected && !element.closest("[inert], :disabled") && element.checkVisibility();
 
 function enter(element: HTMLElement): boolean {
   if (!isUsable(element)) return false;
-  element.focus({ preventScroll: true });
+  comingBack(() => element.focus({ preventScroll: true }));
   return element.contains(document.activeElement);
 }
 
@@ -126,6 +151,8 @@ function regain(pressed: KeyboardEvent): void {
 
 function leave({ target, relatedTarget }: FocusEvent): void {
   const field = target as Element;
+  // Only then does it stay the active one.
+  awayFrom = field === document.activeElement ? field : undefined;
   const isDone =
     /^(Enter|Escape)$/.test(lastKey?.key ?? "") && field.matches(":read-write") && !way.at(-1)?.isText;
   queueMicrotask(() => {
@@ -148,6 +175,10 @@ if (typeof window === "object") {
   window.addEventListener("pointerdown", pressed, { capture: true });
   for (const end of ["pointerup", "pointercancel"]) window.addEventListener(end, released, { capture: true });
   // Whatever got it may have handed it on.
-  document.addEventListener("focusin", () => noteKeyboard(document.activeElement));
+  document.addEventListener("focusin", noteCaret, { capture: true });
+  document.addEventListener("focusin", () => {
+    putBack();
+    noteKeyboard(document.activeElement);
+  });
   document.addEventListener("focusout", leave);
 }

@@ -3,6 +3,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refreshDesk } from "@client/core/records/desk-records";
 import { isUiToggled } from "@client/core/state/accessors";
 import { setKeysAt } from "@client/core/state/set-at";
+import { comingBack } from "@client/core/window/keyboard-back";
 import { eventsOf } from "../command-entry";
 import { paletteResults, withLastUsed } from "./results";
 import { PALETTE_FLAG, PALETTE_ID, type PaletteState, paletteQuery } from "./state";
@@ -28,7 +29,7 @@ declare module "@client/core/loop/effects" {
 // browser returns it to where it was; the recorded caret has stayed all along.
 effect("palette/dialog", (wanted, { platform }) => {
   const dialog = platform.window.document.querySelector<HTMLDialogElement>(`dialog#${PALETTE_ID}`);
-  if (wanted === ":closed") dialog?.close();
+  if (wanted === ":closed") comingBack(() => dialog?.close());
   else if (dialog && !dialog.open) dialog.showModal();
 });
 
