@@ -138,13 +138,25 @@ test("a line of the title page is saved when its writer presses what a notice of
   ]);
 });
 
-test("a box of the title page stays open when its writer presses one of its styles", async () => {
+test("a box of the title page stays open when its writer presses one of its styles or goes to another window", async () => {
   const ada = open(PlaceholderPanel);
-  ada.dispatch(event(":page/open-placeholder-input", { field: ":contact" }));
-  const panel = document.querySelector(".placeholder-panel")!;
-  panel.querySelector("textarea")!.focus();
+  const edit = () => ada.dispatch(event(":page/open-placeholder-input", { field: ":contact" }));
+  const field = () => document.querySelector<HTMLTextAreaElement>(".placeholder-panel textarea");
+  edit();
+  const box = field()!;
+  box.focus();
   const press = new MouseEvent("mousedown", { bubbles: true, cancelable: true });
-  const isLeft = panel.querySelector("button")!.dispatchEvent(press);
+  const isLeft = document.querySelector(".placeholder-panel button")!.dispatchEvent(press);
   await new Promise((done) => setTimeout(done));
-  expect([isLeft, panel.isConnected]).toEqual([false, true]);
+  expect([isLeft, field() === box]).toEqual([false, true]);
+
+  box.value = "Ada";
+  // The field stays the active one.
+  flushSync(() => box.dispatchEvent(new FocusEvent("focusout", { bubbles: true })));
+  expect([field() === box, ada.sent()]).toMatchObject([true, { "script-id": "s" }]);
+  box.value = "Ada, 555";
+  flushSync(() => box.blur());
+  expect(field() === null).toBe(true);
+  edit();
+  expect(field()!.value).toBe("Ada, 555");
 });

@@ -63,7 +63,13 @@ export function PlaceholderPanel() {
         onBlur={({ currentTarget, relatedTarget }) => {
           if (currentTarget.contains(relatedTarget)) return;
           const typed = currentTarget.querySelector("textarea")?.value;
-          dispatch(event(":page/close-placeholder-input"));
+          // Who only looks at another window, as for an address, goes on here.
+          const isAway = currentTarget.contains(document.activeElement);
+          dispatch(
+            isAway && typed !== undefined
+              ? event(":page/set-placeholder-input-value", { value: typed, from: typed })
+              : event(":page/close-placeholder-input"),
+          );
           if (typed !== undefined && typed !== from) saveInfo([":title-page", field, ":t"], typed, from);
         }}
       >

@@ -43,7 +43,7 @@ declare module "@client/core/loop/events" {
     ":page/open-placeholder-input": { readonly field: TitleBox };
     ":page/close-placeholder-input": null;
     ":page/placeholder-input-move-cursor": { readonly "cursor-offset": number };
-    ":page/set-placeholder-input-value": { readonly value: string };
+    ":page/set-placeholder-input-value": { readonly value: string; readonly from?: string };
     ":page/refresh-placeholder-input": null;
     ":page/insert-placeholder": { readonly placeholder: string };
     ":page/set-title-image": { readonly "image-id"?: string };
@@ -104,7 +104,7 @@ handle(":page/open-placeholder-input", ({ state }, { field }) => {
 });
 handle(":page/close-placeholder-input", () => ({ "apply-ops": [setAt(inputPath, {})] }));
 handle(":page/placeholder-input-move-cursor", (_, at) => setInInput(at));
-handle(":page/set-placeholder-input-value", (_, { value }) => setInInput({ value }));
+handle(":page/set-placeholder-input-value", (_, typed) => setInInput(typed));
 handle(":page/refresh-placeholder-input", ({ now }) => setInInput({ "refresh-key": now }));
 
 handle(":page/insert-placeholder", ({ state }, { placeholder }) => {

@@ -127,7 +127,10 @@ function CellEditor() {
       className="header-editor"
       disabled={!open.section}
       onMouseDown={(press) => press.target === input.current || press.preventDefault()}
-      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || close()}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        // Another window leaves the field the active one.
+        if (![relatedTarget, document.activeElement].some((each) => currentTarget.contains(each))) close();
+      }}
     >
       <div className="flex-cc gap2">
         <StyleButtons
