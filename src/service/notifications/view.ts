@@ -5,6 +5,7 @@ import { dict } from "@model/data";
 import { richTextDisplayText } from "@model/document/rich-text";
 import type { Notification, NotificationInfo } from "@model/notifications/kinds";
 import { assistantAccountId } from "@model/product/assistant";
+import { isOfOwnReview, reviewOf } from "@service/comments/in-reviews";
 import { type StoredComment, tagsOfScript } from "@service/comments/records";
 import { draftsWhereSeen, seesComment } from "@service/comments/visibility";
 import { mayReadReview } from "@service/reviews/access";
@@ -55,8 +56,13 @@ function shownNow(service: Service, stored: StoredNotification): Shown | undefin
   if (!comment || !seesComment(service, accountId, comment)) return undefined;
   const content = { "comment-content": plainText(store, comment) };
   const hasItsDraft = Boolean(roleInDraft(store, accountId, comment["draft-id"]));
-  if (comment["review-id"] && !hasItsDraft)
-    return { info: { ...content, "review-id": comment["review-id"], "draft-description": undefined } };
+  const isReviewers = !hasItsDraft && isOfOwnReview(store, accountId, comment);
+  const review = isReviewers ? reviewOf(store, comment) : undefined;
+  // With a merged copy the comment has gone to the main draft. Its review stays where it was.
+  if (review) {
+    const info = { ...content, "review-id": review.id, "draft-description": undefined };
+    return { "draft-id": review["draft-id"], info };
+  }
   const isThere = hasItsDraft && comment["draft-id"] === action["draft-id"];
   const place = isThere ? undefined : placeNow(service, stored, comment);
   return place

@@ -225,6 +225,12 @@ test("what is written about a copy that was merged meanwhile reaches the main dr
   expect(arrived.find(({ content }) => content.t === "Why red?")?.["paragraph-id"]).toBe(below.id);
   const [told] = (await ada.ask([":notifications/current"]))["notifications"] as Notification[];
   expect(told?.action["draft-id"]).toBe(draft);
+
+  comment(ada, undefined, "A gate.", { "reply-to": first!.id });
+  await ada.next(":comments/stored");
+  const [answer] = (await bob.ask([":notifications/current"]))["notifications"] as Notification[];
+  expect(answer?.action).toMatchObject({ "draft-id": copy, info: { "comment-content": "A gate." } });
+  expect((await bob.query(":reviews/data", bobs, answer?.action["draft-id"])).status).toBe(200);
 });
 
 test("a mailed token lets in one person, who can be asked again; a reader of the script gets no link", async () => {
