@@ -20,9 +20,13 @@ export function passComments(
   copy: Draft,
   main: Draft,
   {
-    resolves,
+    resolver,
     concerns = () => true,
-  }: { readonly resolves?: boolean; readonly concerns?: (root: StoredComment) => boolean },
+  }: {
+    /** Resolves all that this account knows of. What others have noted for themselves stays open. */
+    readonly resolver?: string | undefined;
+    readonly concerns?: (root: StoredComment) => boolean;
+  },
 ): void {
   const { store } = service;
   const readers = readersOf(store, main);
@@ -39,12 +43,13 @@ export function passComments(
       continue;
     }
     removeAnchors(store, root);
+    const isKnown = root.visibility !== ":private" || root["account-id"] === resolver;
     const moved = {
       ...root,
       "draft-id": main.id,
       // Hidden now or before, others don't learn that it is there.
       ...(!isForAll && ({ visibility: ":private", "hidden-at": undefined } as const)),
-      ...(resolves && isOpenRoot(root) && { "resolved-at": new Date() }),
+      ...(resolver && isKnown && isOpenRoot(root) && { "resolved-at": new Date() }),
     };
     addAnchors(service, moved);
     if (anchor) saveAnchor(store, { ...anchor, "draft-id": main.id });

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { highlightCopy } from "@model/comments/records";
+import { type CommentRecord, highlightCopy, isOpenRoot } from "@model/comments/records";
 import { type Dict, dict, lookup, type Path, size, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
@@ -315,16 +315,18 @@ test("a copy's comments pass to the main draft, and its brief doesn't", async ()
   await write(copy, line!.id, "Do ");
   await write(copy, first, "Red door");
   const info = { paragraphs: [highlightCopy(first, "Red door", [0, 3])] };
-  const ask = async (client: TestClient, t: string) => {
+  const ask = async (client: TestClient, t: string, visibility = ":public") => {
     client.send(":editor/comment-new", {
       id: randomUUID(),
       topic: [":drafts", copy],
       content: { t },
       info,
+      visibility,
     });
     await client.next(":comments/stored");
   };
   await ask(ada, "Why?");
+  await ask(bea, "Look it up", ":private");
   await run(copy, "done", { "resolve-comments?": true });
   // What her list tells of them leads to the main draft from now on.
   await bea.next(":notifications/fetch-current");
@@ -334,8 +336,10 @@ test("a copy's comments pass to the main draft, and its brief doesn't", async ()
   expect((await head(main)).document.notes ?? []).toEqual(document.notes!.slice(1));
   const answer = await bea.ask([":comments/for-draft", { "draft-id": main }], [":comments/for-draft", main]);
   // They are kept by their ids, in no order.
-  expect(answer["comments"]).toHaveLength(2);
-  expect(answer["comments"]).toEqual(
+  const comments = answer["comments"] as readonly CommentRecord[];
+  expect(comments).toHaveLength(3);
+  expect(comments.filter(isOpenRoot).map(({ content }) => content.t)).toContain("Look it up");
+  expect(comments).toEqual(
     expect.arrayContaining([
       expect.objectContaining({
         content: { t: "Why?" },

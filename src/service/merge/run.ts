@@ -104,7 +104,8 @@ function merge(
       "fork-snapshot-id": firstOf(service, copy).id,
     });
     store.remove(":merge-reviews", copy.id);
-    passComments(service, copy, main, { resolves: fields["resolve-comments?"] === true });
+    const resolver = fields["resolve-comments?"] === true ? accountId : undefined;
+    passComments(service, copy, main, { resolver });
     writeAuditLog(service, { action: "merge", "account-id": accountId, "draft-id": main.id, description });
   });
 }
