@@ -102,7 +102,9 @@ serveAction(":reviews/create", async (request, params, { draft, script }) => {
   if (fields["outline"] === true ? hidesOutline(parts) : hidesScript(parts))
     throw refused("This copy hides what you want to have reviewed.");
   const earlierId = optionalId(fields, "based-on");
-  const earlier = earlierId ? reviewFor(store, account.id, earlierId, draft.id) : undefined;
+  // It may have been of a copy that is merged by now.
+  const earlier = earlierId ? reviewFor(store, account.id, earlierId) : undefined;
+  if (earlier && earlier["script-id"] !== script.id) throw notFound();
   const { stored, mail } = earlier ? toEarlierReviewer(request, earlier) : deliveryOf(request, fields);
   const review = store.transaction(() => {
     const snapshot = reviewedSnapshot(request, draft, fields);

@@ -11,7 +11,7 @@ import type { Entry } from "@service/sharing/levels";
 import type { Service } from "@service/start";
 import { hashToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
-import { isInForce, letsIn, reviewFor } from "./access";
+import { isInForce, letsIn, mayReadReview, reviewFor } from "./access";
 import type { StoredReview } from "./records";
 import { reviewEntries, reviewView, threadsOf } from "./views";
 
@@ -62,7 +62,9 @@ serveQuery(":reviews/data", (request, id, draftId) => {
   const review = reviewFor(store, account.id, String(id), draftId);
   if (!isInForce(store, review)) throw notFound();
   const earlier = store.get(":reviews", review["based-on"]);
-  const isComparable = earlier && isInForce(store, earlier) && !earlier.outline === !review.outline;
+  // Who reads this one may not have the copy that the earlier one is of.
+  const isReadable = earlier && isInForce(store, earlier) && mayReadReview(store, account.id, earlier);
+  const isComparable = isReadable && !earlier.outline === !review.outline;
   return dict([
     ...reviewEntries(store, account.id, review),
     ...dataEntries(request, review),

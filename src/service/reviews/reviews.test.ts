@@ -257,6 +257,18 @@ test("a mailed token lets in one person, who can be asked again; a reader of the
   expect(await cat.ask([":review-info", (await link()).id])).not.toHaveProperty("token");
 });
 
+test("who has reviewed a copy can be asked again in the main draft, and nobody else gets the copy by that", async () => {
+  const { script, draft, create } = await written();
+  const copy = thenOf(await ada.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"];
+  const link = thenOf(await create({ "draft-id": copy, "full?": true }))["review-id"];
+  const first = await start(bob, (await ada.ask([":review-info", link]))["token"]);
+  const again = thenOf(await create({ "full?": true, "based-on": first }))["review-id"];
+  await share(ada, cat, { "script-id": script }, "readonly");
+  const earlierFor = (client: TestClient) =>
+    client.ask([":reviews/data", again], [":reviews/data", String(first)]);
+  expect([await earlierFor(bob), await earlierFor(cat)]).toEqual([expect.anything(), undefined]);
+});
+
 test("an answer to the mail of a finished review goes to the reviewer, if the writer knows their address", async () => {
   const { create, link } = await written();
   const asked = async (fields: object) => thenOf(await create({ "full?": true, ...fields }))["review-id"];
