@@ -37,15 +37,29 @@ function freePath(folder: string, draftId: string | undefined, now: Date): strin
   }
 }
 
+/**
+ * The last copy for each folder. One that hangs with its drive keeps a thread of this process, which has four: without
+ * any left no snapshot is written, and no window can close.
+ */
+const lastCopies = new Map<string, Promise<void>>();
+
 /** Does nothing without a chosen folder. */
 export async function writeMarkdownCopy(host: Host, payload: unknown): Promise<void> {
   const chosen = backupPath(host);
   const [title, markdown] = [textOf(payload, "title"), textOf(payload, "markdown")];
   if (!chosen || title === undefined || markdown === undefined) return;
-  const folder = join(folderIn(host, chosen), folderNameOf(title));
-  await mkdir(folder, { recursive: true });
-  const draftId = textOf(payload, "draft-id");
-  const path = freePath(folder, draftId, new Date());
-  written.set(path, draftId);
-  await replaceFileSlowly(path, (file) => file.writeFile(markdown));
+  const write = async () => {
+    const folder = join(folderIn(host, chosen), folderNameOf(title));
+    await mkdir(folder, { recursive: true });
+    const draftId = textOf(payload, "draft-id");
+    const path = freePath(folder, draftId, new Date());
+    written.set(path, draftId);
+    await replaceFileSlowly(path, (file) => file.writeFile(markdown));
+  };
+  const copy = (lastCopies.get(chosen) ?? Promise.resolve()).then(write);
+  lastCopies.set(
+    chosen,
+    copy.catch(() => {}),
+  );
+  await copy;
 }
