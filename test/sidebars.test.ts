@@ -58,6 +58,16 @@ test("a floating sidebar stays while it is in use, and its pin lasts beyond the 
   await page.mouse.move(700, 500, { steps: 3 });
   await panel(page, "Stash").waitFor({ state: "detached" });
 
+  // Who writes there pushes the mouse aside.
+  await page.locator("#sidebar-right-btn").hover();
+  const name = page.getByRole("textbox", { name: "Stash name" });
+  await name.fill("One");
+  await page.mouse.move(700, 500, { steps: 3 });
+  await page.keyboard.type(" two");
+  expect(await name.inputValue()).toBe("One two");
+  await line(page).click();
+  await panel(page, "Stash").waitFor({ state: "detached" });
+
   await page.keyboard.press("Control+Alt+5");
   await panel(page, "Stash").waitFor();
   await line(page).click();

@@ -29,6 +29,7 @@ const panel = (title: string) => () => (
       <MenuButton aria-label={`${title} menu`} items={[{ label: "Chat", "on-click": openChat }]} />
     </div>
     <SecondaryButton onClick={event(":aux-view/set-mode", { mode: ":notes" })}>Open a note</SecondaryButton>
+    <input className="field" aria-label={`${title} name`} />
   </div>
 );
 

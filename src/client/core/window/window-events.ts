@@ -69,7 +69,10 @@ component(":editor.system/window-dimensions", {
     window.addEventListener("orientationchange", resized);
     document.addEventListener("visibilitychange", seen);
     // On the root element the event doesn't come for each element inside.
-    document.documentElement.addEventListener("mouseleave", () => put(event(":window/mouse-left")));
+    document.documentElement.addEventListener("mouseleave", () => {
+      // Who writes in the sidebar that this closes goes on there.
+      if (!document.activeElement?.matches("#sidebar :read-write")) put(event(":window/mouse-left"));
+    });
     return null;
   },
   resume: () => null,

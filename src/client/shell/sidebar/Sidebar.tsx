@@ -217,8 +217,9 @@ export function Sidebar({ side }: OfSide) {
   const { dispatch, text } = useApp();
   const shown = useSidebar(side);
   const pointer = usePointerLeave(() => {
-    dispatch(event(`:${side}/close`));
     dispatch(event(":ui/toggle-off", { flag: `:${side}/show-pin?` }));
+    // Whoever writes in it has only pushed the mouse aside, or looks at another window.
+    if (!document.activeElement?.matches(`#${side} :read-write`)) dispatch(event(`:${side}/close`));
   });
   if (!shown) return null;
   const isResizable = side === "sidebar-right" && shown.sidebar.width !== undefined;
