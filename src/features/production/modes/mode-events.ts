@@ -2,12 +2,13 @@ import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
 import { mayAct } from "@client/core/records/rights";
 import { editedScript, findScript, type ProjectId, type ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
-import type { ProductionMode } from "@client/core/state/editor-view";
+import { type ProductionMode, productionMode } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, getIn, lookup } from "@model/data";
@@ -34,6 +35,7 @@ declare module "@client/core/loop/events" {
     ":nav-bar/production-mode": { readonly mode: ProductionMode; readonly "from-menu?"?: boolean };
     /** Opens the mode that the address names, or that the sidebar brought along from another draft. */
     ":production/resume-mode": { readonly named: string | undefined };
+    ":production/fit-window": null;
     ":breakdown-mode/manage-elements": null;
     ":production/publish": null;
     ":breakdown-mode/open-schedule": { readonly "new-window?"?: boolean };
@@ -155,6 +157,14 @@ handle(":production/resume-mode", ({ state }, { named }) => {
     isDocumentFlavour(state) || isNarrowWindow(state) ? [] : [":breakdown-mode", ":shot-list-mode"];
   const mode = modes.find((each) => urlModes[each] === named || each === state.edit?.["sidebar-right"]?.mode);
   return mode && { dispatch: [event(`${mode}/toggle`, { "open?": true })] };
+});
+
+afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":production/fit-window"));
+
+// Their panel goes with the room, and nothing else leads out of a page that takes no text.
+handle(":production/fit-window", ({ state }) => {
+  const mode = isNarrowWindow(state) && productionMode(state);
+  return mode ? { dispatch: [event(`${mode}/toggle`, { "close?": true })] } : undefined;
 });
 
 handle(":nav-bar/production-mode", ({ state }, { mode, "from-menu?": isFromMenu }) => ({
