@@ -142,6 +142,18 @@ test("a range keeps its labels; templates are replaced once, and the last page h
   expect(sheets[1]?.at(-1)).toBe("Tom & {{ pg }} 5 mars 2026 {{ open");
 });
 
+test("the scene that begins behind the last transition prints neither a page nor its number", () => {
+  const begun = line(":scene", "", { "scene-number": parseNumberText("2") });
+  const document = documentOf([...filler(26), line(":transition", "FADE OUT."), begun]);
+  const sheets = printed(document, { "scene-numbers?": true });
+  expect(sheets.map((texts) => texts.at(-1))).toEqual(["FADE OUT."]);
+
+  const alternate = line(":scene", "INT. ATTIC");
+  const planned = documentOf([...filler(1), { ...begun, alts: [alternate.id] }]);
+  const withAlternate = setIn(planned, [":paragraphs", alternate.id], alternate);
+  expect(printed(withAlternate, { "include-alts?": true }).flat()).toContain("INT. ATTIC");
+});
+
 test("of revised pages also those that text was only moved to say so", () => {
   const lines = filler(50);
   const script = {

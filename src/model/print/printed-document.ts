@@ -1,16 +1,10 @@
 import { dictById, entries, putAll } from "@model/data";
 import { speltParagraphs } from "@model/document/letter-case";
-import {
-  type Document,
-  type HoldsDocument,
-  orderParagraphs,
-  type Paragraph,
-} from "@model/document/paragraph";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { asQuote } from "@model/files/finished-text";
 import { inTranslation } from "@model/modes/translations";
-import { isUnwritten } from "@model/outline/beat-ops";
 import { withShownNames } from "@model/outline/namesakes";
 
 const textFields = ["content", "character", "right-content", "right-character"] as const;
@@ -29,10 +23,19 @@ export const withParagraphs = (document: Document, paragraphs: readonly Paragrap
   "paragraph-order": paragraphs.map(({ id }) => id),
 });
 
-/** The scenes that are only planned at the end of a script would be blank pages. */
-function withoutPlans(state: HoldsDocument, paragraphs: readonly Paragraph[]): readonly Paragraph[] {
-  const isPlan = (each: Paragraph) => each.kind === ":scene" && !each.content?.t && isUnwritten(state, each);
-  const last = paragraphs.findLastIndex((each) => !isPlan(each));
+/** Without a heading, too, a scene may have alternates, or stand for one that is omitted. */
+const holdsWords = ({ kind, content, alts, "placeholder-for-stash": omitted }: Paragraph): boolean =>
+  Boolean(kind !== ":scene" || content?.t || alts?.length || omitted);
+
+/**
+ * Scenes without a word at the end of a script would be blank pages, and numbers beside nothing. They are planned, or
+ * "FADE OUT." has begun one.
+ */
+export function withoutEmptyEnd(
+  paragraphs: readonly Paragraph[],
+  isKept: (scene: Paragraph) => boolean = () => false,
+): readonly Paragraph[] {
+  const last = paragraphs.findLastIndex((each) => holdsWords(each) || isKept(each));
   return paragraphs.slice(0, Math.max(1, last + 1));
 }
 
@@ -40,7 +43,7 @@ function withoutPlans(state: HoldsDocument, paragraphs: readonly Paragraph[]): r
 export function printedDocument(given: Document, settings: ExportRequest): Document {
   const state = inTranslation({ document: given }, settings["translation-id"]);
   const selected = new Set(settings["export-area"] === "selection" ? settings["selection-ids"] : []);
-  const all = withoutPlans(state, withShownNames(state, speltParagraphs(state, orderParagraphs(state))));
+  const all = withoutEmptyEnd(withShownNames(state, speltParagraphs(state, orderParagraphs(state))));
   const chosen = selected.size > 0 ? all.filter(({ id }) => selected.has(id)) : all;
   const alternatesOf = ({ alts = [] }: Paragraph) =>
     orderParagraphs(state, null, alts ?? []).map((alternate) => ({ ...alternate, "alt?": true }));

@@ -27,6 +27,7 @@ import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { beatAndInboxOrder } from "@model/outline/outline";
 import { cueEnding, printAnalysis } from "@model/print/lay-out-pages";
+import { withoutEmptyEnd } from "@model/print/printed-document";
 import { type Front, frontAsTyped, type PrintFacts } from "@model/print/templates";
 import { element, type XmlElement, xmlText } from "../xml";
 import { headerAndFooter, titlePage } from "./fdx-front";
@@ -210,7 +211,9 @@ function fdxDocument(document: Document, script: PrintFacts["script"], front: Fr
   const format = effectiveFormat(state);
   const analysis = printAnalysis(document, "kestranepro");
   const beats = orderParagraphs(state, null, beatAndInboxOrder(state));
-  const content = withoutPageCuts(orderParagraphs(state)).flatMap((paragraph) => {
+  // A card may have no text yet, and goes along.
+  const written = withoutEmptyEnd(withoutPageCuts(orderParagraphs(state)), (scene) => !!scene["beat-id"]);
+  const content = written.flatMap((paragraph) => {
     const item = paragraph["placeholder-for-stash"];
     const beat = paragraphById(state, paragraph["beat-id"]);
     return contentParagraphs(paragraph, format, {
