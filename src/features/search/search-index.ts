@@ -40,6 +40,8 @@ function commentIds(state: State): readonly string[] {
 }
 
 function rowsOf(state: State, parent: SearchParent): readonly Row[] {
+  // The alternates of a line are out of sight with it.
+  if (isHidden(state, parent["paragraph-id"] ?? "")) return [];
   const { hits } = searchOf(state);
   const rows: Row[] = [];
   for (const id of parent === commentsParent ? commentIds(state) : listedIds(state, parent)) {

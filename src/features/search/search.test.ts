@@ -8,7 +8,7 @@ import "@client/core/channels/worker-channel";
 import "@client/editing/paragraphs/operation-events";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
-import { dict, dictById, equal } from "@model/data";
+import { dict, dictById, equal, setOf } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { beforeEach, expect, test, vi } from "vitest";
 import "@features/outline/elements/rename-together";
@@ -210,6 +210,25 @@ test("what is pressed before the hits are there waits for them", () => {
   expect(text("a")).toBe("cow cow");
   vi.runAllTimers();
   expect(text("a")).toBe("dog dog");
+});
+
+test("while the page shows one section, the others keep their words, also in their alternates", () => {
+  const ids = ["shown", "hidden"];
+  const lines = ids.map((id) => ({ ...action(id, "cat"), alts: [`${id}-alt`] }));
+  const alternates = ids.map((id) => action(`${id}-alt`, "cat"));
+  const document = { paragraphs: dictById([...lines, ...alternates]), "paragraph-order": ids };
+  const mask = {
+    "active?": true,
+    "beginning?": true,
+    "end?": true,
+    "nav-item-id": "shown",
+    active: setOf(["shown"]),
+    hidden: setOf(["hidden"]),
+  };
+  const app = searchingIn({ document, edit: { "page/mask": mask } }, "cat", "dog");
+  app.dispatch(all);
+  const texts = [...lines, ...alternates].map(({ id }) => paragraphById(app.state, id)?.content?.t);
+  expect(texts).toEqual(["dog", "cat", "dog", "cat"]);
 });
 
 test("a refused replacement leaves the hits alone", () => {
