@@ -366,6 +366,18 @@ test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
   expect([done, value]).toEqual([expected, changed]);
 });
 
+test("a tag that comes late leaves its writer behind the words that they have typed on", () => {
+  const field = open({ t: "Loud #" }, { docKind: ":comment" });
+  field.select(6);
+  field.type(" here");
+  field.run(command(":pm/insert-tag", { offset: 5, "tag-id": "t" }));
+  field.type(", #");
+  expect(field.stored().t.slice(6)).toBe(" here, #");
+  field.run(command(":pm/insert-tag", { offset: 13, "tag-id": "t" }));
+  field.type("!");
+  expect(field.stored().t.slice(14)).toBe("!");
+});
+
 test.each(["z", "я", "ז"])("Control and %s take back what was typed in a comment", (key) => {
   const field = open({ t: "a" }, { docKind: ":comment", onTextChange: () => undefined });
   field.type("b");

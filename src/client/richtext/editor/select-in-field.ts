@@ -22,7 +22,7 @@ const triggers = { tag: "#", mention: "@", "container-ref": "/" } as const;
 
 /** Puts a reference in place of the sign that opened its picker. */
 export function insertReference(
-  { tr, doc, schema }: EditorState,
+  { tr, doc, schema, selection }: EditorState,
   kind: Exclude<ReferenceKind, "footnote">,
   offset: number,
   target: unknown,
@@ -31,5 +31,8 @@ export function insertReference(
   if (!type) return tr;
   const [at] = positionsOf(doc, { offset });
   const hasTrigger = doc.nodeAt(at)?.isText && doc.textBetween(at, at + 1) === triggers[kind];
-  return select(tr.replaceWith(at, hasTrigger ? at + 1 : at, type.create({ target })), { offset: at + 1 });
+  const end = hasTrigger ? at + 1 : at;
+  const changed = tr.replaceWith(at, end, type.create({ target }));
+  // A new tag comes with the service's answer. Whoever has typed on by then stays behind their words.
+  return selection.head > end ? changed : select(changed, { offset: at + 1 });
 }
