@@ -31,3 +31,16 @@ test("writing drunk only adds, at the end, whatever was selected before", async 
     .poll(async () => (await writer.texts(draft)).map(([, text]) => text), patient)
     .toEqual(["First line.", "Last line. On we go", "More"]);
 });
+
+test("writing drunk goes on in the text, also from its blocks", async () => {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([[":general", "Last line."]]);
+  const page = await writer.open(`/drafts/${draft}?view=board`);
+  await lateCode(page);
+  await press(page, "Control+k");
+  await page.keyboard.type("write drunk");
+  await page.getByRole("option", { name: "Write drunk", exact: true }).click();
+  await page.locator("[contenteditable=true]:focus", { hasText: "Last line." }).waitFor(patient);
+  await page.keyboard.type(" On we go");
+  await expect.poll(() => writer.texts(draft), patient).toEqual([[":general", "Last line. On we go"]]);
+});

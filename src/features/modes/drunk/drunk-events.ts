@@ -7,6 +7,7 @@ import { isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
+import { toText } from "@client/editing/scrolling/to-text";
 import { isAiEnabled } from "@features/ai/enabled";
 
 type DrunkMode = {
@@ -65,6 +66,8 @@ handle(":drunk-mode/start", ({ state }) => {
       event(":target-mode/quick"),
       event(":notes/select", { id: null }),
       isAiEnabled(state) && event(":ai.edits/start", { "prompt-ids": [":typos"], mode: live }),
+      // Behind another view no key would reach the text.
+      toText(state, { "keep-scroll?": true }),
       event(":focus/last-paragraph"),
     ),
   };
