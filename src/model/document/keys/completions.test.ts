@@ -1,6 +1,8 @@
 import { dict, dictById, type Keyword, setOf } from "@model/data";
 import { expect, test } from "vitest";
+import { analyseDocument } from "../analysis/analyse-document";
 import type { ParagraphAnalysis } from "../analysis/analysis";
+import { mergeAnalysis } from "../analysis/merge-analysis";
 import { newParagraph } from "../new-paragraph";
 import type { ParagraphId } from "../rich-text";
 import { autocompleteCompletionRest, writtenRest } from "./autocompleter";
@@ -91,6 +93,19 @@ test("a Turkish name is completed as it is spelt", () => {
   expect(suggestions).toEqual(["ALİ İSMET"]);
   const [, query, offset] = sceneHeadingCompletionPart("INT. EV - İ");
   expect([offset, autocompleteCompletionRest({ suggestions: ["İÇ ODA"], query })]).toEqual([10, "Ç ODA"]);
+});
+
+test("a cue is finished with its closing bracket, also where others go on behind it", () => {
+  const cues = ["1", "2"].map((id) => line(id, ":character", "MARA (V.O.) (CONT'D)"));
+  const document = { paragraphs: dictById(cues), "paragraph-order": cues.map(({ id }) => id) };
+  const edit = { analysis: mergeAnalysis(null, analyseDocument({ document })) };
+  const offers = (typed: string) =>
+    completions(line("new", ":character", typed), typed, { document, edit }).suggestions;
+  expect(["MARA (v", "MARA (v.o.)", "MARA (v.o.) ("].map(offers)).toEqual([
+    ["(V.O.) (CONT'D)", "(V.O.)"],
+    [],
+    ["(V.O.) (CONT'D)"],
+  ]);
 });
 
 test("a time of day that is typed in full comes before a longer one", () => {

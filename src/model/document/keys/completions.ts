@@ -226,6 +226,8 @@ export function completions(paragraph: Paragraph, text: string, state: HoldsComp
       const { "character/name": name, "character/direction": direction } = characterParts(text.trim());
       if (direction === "")
         return { suggestions: characterNameCandidates(paragraph, state, name), query: name, offset: 0 };
+      // Its closing bracket finishes it, also where others go on with "(CONT'D)".
+      if (/[)）]$/.test(direction)) return none;
       const own = wordsOfOthers(
         paragraph,
         state,
