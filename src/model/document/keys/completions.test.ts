@@ -59,6 +59,15 @@ test("a new cue offers who spoke before, then the scene, then everyone", () => {
   expect(offer(":character", "MARA (v")).toEqual({ suggestions: ["(V.O.)"], query: "(v", offset: 4 });
 });
 
+test("a name that isn't to be offered stays as it was typed beside a longer one", () => {
+  const edit = { analysis: { parts: { "character/name": setOf(["guard", "guard 2"]) } } };
+  const settings = { "completion-exclusions": { character: setOf(["guard"]) } };
+  const offers = (typed: string) =>
+    completions(line("new", ":character", typed), typed, { ...state, edit, "current-account": { settings } });
+  expect(offers("gua").suggestions).toEqual(["GUARD 2"]);
+  expect(offers("guard").suggestions).toEqual(["GUARD", "GUARD 2"]);
+});
+
 test.each([
   ["", [":ie", "", 0]],
   ["ex", [":ie", "ex", 0]],

@@ -89,8 +89,10 @@ function characterNameCandidates(
     names = [...new Set([...(partner ? [partner] : []), ...sorted(inScene), ...names])];
   }
   const isOnlyHere = (name: string) => name === ownName && lookup(analysis?.characters, name)?.lines === 1;
+  // One that is never offered can still be typed in full, and Enter must not make a longer one of it.
+  const isHidden = (name: string) => excluded?.has(nameKey(name)) && nameKey(name) !== nameKey(typed.trim());
   return completionFilter(typed.trim(), names)
-    .filter((name) => name.trim() !== "" && !isOnlyHere(name) && !excluded?.has(nameKey(name)))
+    .filter((name) => name.trim() !== "" && !isOnlyHere(name) && !isHidden(name))
     .map(inCapitals);
 }
 
