@@ -85,6 +85,7 @@ test("a heading offers places, their rooms and times of day", () => {
   // It has only a card.
   expect(offer(":scene", "INT. JOE'S").suggestions).toEqual(["JOE’S DINER"]);
   expect(offer(":scene", "INT. HOUSE - ").suggestions.slice(0, 2)).toEqual(["KITCHEN", "DAY"]);
+  expect(offer(":scene", "INT. HOUSE -").suggestions.slice(0, 2)).toEqual([" KITCHEN", " DAY"]);
   expect(offer(":transition", "jump").suggestions).toEqual(["JUMP CUT TO:"]);
   expect(offer(":action", "jump").suggestions).toEqual([]);
 });

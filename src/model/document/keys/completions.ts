@@ -210,9 +210,10 @@ function sceneSuggestions(paragraph: Paragraph, text: string, state: HoldsComple
       // Once it is typed in full a time is complete, in whatever language.
       const typed = isTimeOfDay(query) ? [inCapitals(query)] : [];
       const first = [...timesOfOthers(paragraph, state), ...typed];
-      return found([
-        ...new Set([...upperCase(rooms), ...(own ? [...first, ...own] : offered(state, "times", first))]),
-      ]);
+      const names = [...upperCase(rooms), ...(own ? [...first, ...own] : offered(state, "times", first))];
+      // The list is there with the dash, before its space is typed.
+      const space = text.endsWith(" -") ? " " : "";
+      return found([...new Set(names)].map((name) => space + name));
     }
     case ":none":
       return none;
