@@ -55,7 +55,7 @@ export const scriptWords = {
     continued: "CONTINUED",
     extensions: "(V.O.)|(O.S.)|(O.C.)|(CONT'D)",
     quotes: ["“", "”"],
-    abbreviations: "mr|mrs|ms|dr|st|prof|vs|sgt|capt|lt|rev",
+    abbreviations: "mr|mrs|ms|dr|st|prof|vs|sgt|capt|lt|rev|jr|etc",
     joints: "of|and|in|at|on|to|for|the",
     articles: "the",
     elisions: ["", ""],
@@ -159,7 +159,7 @@ export const scriptWords = {
     continued: "CONTINUA",
     extensions: "(V.O.)|(F.C.)|(CONT.)",
     quotes: ["“", "”"],
-    abbreviations: "sig|dott|avv|ing",
+    abbreviations: "sig|dott|avv|ing|ecc",
     joints: "di|del|dello|della|dei|degli|delle|alla",
     articles: "",
     // "Tony D'Angelo" is so called.

@@ -94,6 +94,7 @@ test.each<[string, RichText]>([
   ["2*3*4 * 5 * 6 snake_case_", { t: "2*3*4 * 5 * 6 snake_case_" }],
   ["hello. world?  yes... no", { t: "Hello. World?  Yes… no" }],
   ["am 12. und 13. mai 1999. dann", { t: "Am 12. und 13. mai 1999. Dann" }],
+  ["sam Jr. brings nails, etc. and waits", { t: "Sam Jr. brings nails, etc. and waits" }],
   [`"it's--ok"`, { t: "“it’s—ok”" }],
   [`"I know"--she paused--"that."`, { t: "“I know”—she paused—“that.”" }],
   [`'tis the '80s, '94, rock 'n' roll`, { t: "’tis the ’80s, ’94, rock ’n’ roll" }],
