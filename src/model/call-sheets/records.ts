@@ -22,6 +22,8 @@ export type TemplateInfo = {
   readonly "save-ids"?: readonly string[];
   /** Of a day's own copy. */
   readonly "day-id"?: ParagraphId;
+  /** The schedule that it belongs to. */
+  readonly "script-id"?: string;
   readonly "script-default?"?: boolean;
   readonly "kestrane-default?"?: boolean;
 };

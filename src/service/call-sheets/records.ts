@@ -40,6 +40,7 @@ export const infoOf = ({ store }: Service, stored: StoredTemplate): TemplateInfo
   "save-id": stored.saves.at(-1),
   "save-ids": stored.saves.slice(-MOST_EARLIER_SAVES),
   "day-id": stored["day-id"],
+  "script-id": stored["script-id"],
   "script-default?": defaultId(store.get(":scripts", stored["script-id"])) === stored.id,
 });
 

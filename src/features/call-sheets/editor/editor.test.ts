@@ -188,6 +188,25 @@ test("a copied schedule begins with the sheets of the real one, and what is chan
   expect(words(window)).toBe("Life jackets");
 });
 
+test("a day that names a sheet of the schedule from which its own was copied gets one with the same words", async () => {
+  const { window, project, days } = await newSchedule(ada);
+  await edit(window, days[0]);
+  send(window, typing(window, "Life jackets"), save);
+  await saved(window);
+  const value = layout(window)!["template-id"];
+  const { draft } = await newScript(ada, {
+    ...project,
+    "script-id": window.state.edit?.draft?.["script-id"],
+  });
+  const copy = await open(await TestBrowser.of(ada), draft);
+  // As it was in copies that older versions have made.
+  send(copy, event(":schedule/edit-field", { "strip-id": days[0], col: ":call-sheet-template-id", value }));
+  await edit(copy, days[0]);
+  expect([words(copy), layout(copy)?.["template-id"] === value]).toEqual(["Life jackets", false]);
+  send(copy, typing(copy, "Try-out"), save);
+  await saved(copy);
+});
+
 test("edits outlive lost answers and a crash without a connection, and make no copy", async () => {
   const { window, browser, schedule, days } = await newSchedule(ada);
   await edit(window, days[0]);

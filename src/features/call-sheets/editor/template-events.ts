@@ -140,7 +140,9 @@ handle(":schedule.call-sheet/edit", (context) => {
   const dayId = shownDayId(editor);
   const source = knownTemplate(state, layout["template-id"]);
   if (!dayId) return;
-  if (source?.["day-id"] === dayId && !isBuiltIn(layout)) return inPlace;
+  // The days of an older copy of a schedule name sheets of the original, which can't be changed from here.
+  const isForeign = source?.["script-id"] && source["script-id"] !== editedScriptId(state);
+  if (source?.["day-id"] === dayId && !isForeign && !isBuiltIn(layout)) return inPlace;
   return creating(context, layout, {
     title: dayCopyTitle(state, source, dayId),
     "day-id": dayId,
