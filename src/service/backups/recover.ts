@@ -18,7 +18,7 @@ import {
   receiveInTurns,
   refused,
 } from "@service/requests/request-checks";
-import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
+import { copiedFields, copiedInfo, createScript } from "@service/scripts/new-script";
 import { draftFor, projectRole } from "@service/sharing/access";
 import { takeStatusesAlong } from "@service/statuses/moved-statuses";
 
@@ -67,7 +67,7 @@ serveAction(":backups/recover", async (request, params) => {
       document,
       stored,
       fields: {
-        ...(copied && textFieldsOf(copied)),
+        ...(copied && copiedFields(copied)),
         info: copied ? copiedInfo(copied) : document.schedule ? { "schedule?": true } : {},
         title: optionalText(fields, "title", 2000),
         ...(projectId && mayReturn && { "project-id": projectId }),

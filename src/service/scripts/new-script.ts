@@ -44,6 +44,12 @@ export const textFieldsOf = (fields: Fields): Partial<Pick<Script, (typeof TEXT_
     ]),
   );
 
+/** Outside of all projects the categories of its breakdown are known from its own record alone. */
+export const copiedFields = (script: Script): Partial<Script> => ({
+  ...textFieldsOf(script),
+  ...(script["former-production"] && { "former-production": script["former-production"] }),
+});
+
 /** What a copy takes over of a script's info: neither whom the script is sent to nor its place in a season. */
 export const copiedInfo = ({ info: { distro: _, episode: __, ...info } }: Script): Script["info"] => info;
 
@@ -138,7 +144,7 @@ serveRoute("POST /scripts", async (request) => {
           title: text("starter/title", "My First Script"),
           "written-by": account.name ?? "",
         }),
-        ...(copied && textFieldsOf(copied)),
+        ...(copied && copiedFields(copied)),
         info: {
           ...(copied ? copiedInfo(copied) : start?.info),
           ...(typeof pageTarget === "number" && { "page-target": pageTarget }),

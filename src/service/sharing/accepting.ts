@@ -25,7 +25,7 @@ import {
   requiredId,
   requiredText,
 } from "@service/requests/request-checks";
-import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
+import { copiedFields, copiedInfo, createScript } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import type { Service } from "@service/start";
@@ -229,7 +229,7 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
   const { "assigned-to": _, ...info } = copiedInfo(script);
   const { id } = createScript(request, account.id, {
     document,
-    fields: { ...textFieldsOf(script), info },
+    fields: { ...copiedFields(script), info },
     // What the challenge teaches is offered in its drafts alone.
     draftInfo: invitation.info["kest-month?"] ? { "kest-month?": true } : {},
   });

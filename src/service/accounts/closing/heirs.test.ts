@@ -246,15 +246,20 @@ test.each([":scripts/delete", ":accounts/delete"])(
     });
     await bea.next(":backend/ack");
 
-    const invitees = [{ email: "cleo@example.com" }];
-    await dora.mutate(":invitations/create", { ...ofScript, "copy?": true, invitees });
-    const [, token] = /collaborate\/([\w-]+)/.exec(mailsTo(service.dataDir, "cleo@example.com").at(-1)!)!;
-    const copy = thenOf(await cleo.mutate(":invitations/accept", { token }))["draft-id"] as string;
+    const copyFor = async (client: TestClient, email: string, owner: TestClient) => {
+      await owner.mutate(":invitations/create", { ...ofScript, "copy?": true, invitees: [{ email }] });
+      const [, token] = /collaborate\/([\w-]+)/.exec(mailsTo(service.dataDir, email).at(-1)!)!;
+      return thenOf(await client.mutate(":invitations/accept", { token }))["draft-id"] as string;
+    };
+    const copy = await copyFor(cleo, "cleo@example.com", dora);
 
     await dora.mutate(action, ofScript);
+    const eve = await signedUp(service, `Eve${action.length}`);
+    const copyOfHeir = await copyFor(eve, `eve${action.length}@example.com`, bea);
     for (const [client, draftId] of [
       [bea, draft],
       [cleo, copy],
+      [eve, copyOfHeir],
     ] as const) {
       const own = thenOf(await client.mutate(":projects/create", { name: "Mine" }));
       const ofCopy = { "script-id": (await client.ask([":drafts", draftId]))["script-id"] };
