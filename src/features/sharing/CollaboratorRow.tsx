@@ -61,11 +61,12 @@ type RowProps = {
   readonly isLoading: boolean;
 };
 
-export function CollaboratorRow({ grants, isProject, canManage, isLoading }: RowProps) {
+export function CollaboratorRow({ grants, isProject, canManage: isAdmin, isLoading }: RowProps) {
   const { dispatch, text } = useApp();
   const accountId = grants[0]["account-id"];
   const name = useQuery(":account-info", accountId)?.name ?? "";
-  const isOwn = useQuery(":current-account")?.id === accountId;
+  const ownId = useQuery(":current-account")?.id;
+  const isOwn = ownId === accountId;
   const draftId = useQuery(":edited-draft")?.id;
   const mainId = useOpenScript()?.["master-id"];
   const expandedFlag = [":share-modal/expanded", accountId];
@@ -74,11 +75,17 @@ export function CollaboratorRow({ grants, isProject, canManage, isLoading }: Row
     ? (grants.find((each) => each["project-id"]) ?? grants.find((each) => each["script-id"]))
     : draftId && collabForDraft(grants, draftId, mainId);
   const grant = applying || grants[0];
+  const target = useQuery(":share-modal")?.target;
+  const isProjectAdmin = target?.collabs.some(
+    (each) => each["project-id"] && each["account-id"] === ownId && implies(each.role, "admin"),
+  );
+  // Who has only one of its scripts, or only writes in the project, changes nobody's place there.
+  const canManage = isAdmin && Boolean(!grant["project-id"] || isProjectAdmin);
   const others = grants.filter(
     (other) =>
       other !== grant && (!implies(grant.role, other.role) || (other["draft-id"] && !other.info?.["auto?"])),
   );
-  const makers = useQuery(":share-modal")?.target["unmerged-by"] ?? [];
+  const makers = target?.["unmerged-by"] ?? [];
   // The copies go with the main draft.
   const isCopyAlone = grant["draft-id"] && grant["draft-id"] !== mainId;
   const unmerged = isCopyAlone ? 0 : makers.filter((id) => id === accountId).length;
