@@ -86,6 +86,9 @@ export function CommentMenu({ comment, hasCloseButton }: Props) {
   const isStored = !comment["pending?"];
   const mayAct = useQuery(":comments/may-comment?") && isStored && !isChat(comment);
   const isRoot = !comment["reply-to"];
+  const scriptId = useQuery(":reviews/script-id");
+  // Who knows the script only by a review has none of its tags and can't make any.
+  const isReviewer = useQuery(":review?") && !scriptId;
   // Whoever asked for the review has yet to read it.
   const isWithheld = useQuery(":comments/withheld?");
   if (!hasCloseButton && (!isStored || items.length === 0)) return null;
@@ -94,7 +97,7 @@ export function CommentMenu({ comment, hasCloseButton }: Props) {
     <div className={classes("comment-menu", hasCloseButton && "is-plain")} onClick={keepToItself}>
       {mayAct && isRoot && !isWithheld && <ResolveButton comment={comment} />}
       {mayAct && <EmojiPicker commentId={comment.id} />}
-      {mayAct && isRoot && <CommentTagSelect comment={comment} />}
+      {mayAct && isRoot && !isReviewer && <CommentTagSelect comment={comment} />}
       {isStored && items.length > 0 && (
         <MenuButton items={items} autoFlip aria-label={text("more", "More")} />
       )}
