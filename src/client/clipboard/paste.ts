@@ -5,7 +5,7 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
 import { endStepOps } from "@client/core/state/undo-steps";
-import { currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus-ops";
+import { currentOrder, fieldFor, neighbourOf, takesCaret } from "@client/editing/focus/focus-ops";
 import { rangeIn } from "@client/editing/focus/text-place";
 import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
@@ -398,14 +398,15 @@ handle(":paste", (context, paste) => {
 
 handle(":clipboard/end-step", ({ state }) => ({ "apply-ops": endStepOps(state) }));
 
-handle(":clipboard/take-kind", ({ state }, { "paragraph-id": id, "order-path": path, kind }) =>
-  kindsOffered(state, path).has(kind) &&
-  isJoinable({ id, kind }) &&
-  paragraphById(state, id)?.kind !== ":title"
+handle(":clipboard/take-kind", ({ state }, { "paragraph-id": id, "order-path": path, kind }) => {
+  const line = paragraphById(state, id);
+  // A picture would be out of sight in any other kind.
+  if (!line || line.kind === ":title" || !takesCaret(line)) return;
+  return kindsOffered(state, path).has(kind) && isJoinable({ id, kind })
     ? {
         "dispatch-after": [
           event(":paragraphs/set-kind", { "paragraph-id": id, kind, "focus-offset": ":end" }),
         ],
       }
-    : undefined,
-);
+    : undefined;
+});

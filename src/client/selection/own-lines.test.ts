@@ -841,11 +841,14 @@ test.each<readonly [string, readonly string[], (editor: Editor) => void, readonl
   expect(at.lines()).toEqual(at.paragraphs);
 });
 
-test("a title stays one when it gets words that were copied from a text", () => {
-  const { system, lines } = editor({ ...plumetta, line: ":title" }, ["-Gulls", "End."]);
+test.each([
+  ["a title", ":title"],
+  ["a picture", ":image"],
+] as const)("%s stays one when it gets words that were copied from a text", (_, line) => {
+  const { system, lines } = editor({ ...plumetta, line }, ["-Gulls", "End."]);
   const place = { "paragraph-id": "p0" as ParagraphId, "order-path": mainOrder };
   system.dispatch(event(":clipboard/take-kind", { ...place, kind: ":general" }));
-  expect(lines()[0]!.kind).toBe(":title");
+  expect(lines()[0]!.kind).toBe(line);
 });
 
 test("what a co-writer types meanwhile stays in its line, which was corrected and moved", () => {
