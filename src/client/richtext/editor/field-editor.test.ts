@@ -6,6 +6,7 @@ import { openFieldCommands } from "@client/core/loop/field-commands";
 import { testSystem } from "@client/core/test-system";
 import { dictById } from "@model/data";
 import { marked } from "@model/document/fixtures/marked";
+import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
 import type { Marks, RichText } from "@model/document/rich-text";
 import { applyTextChange, deletionOf, invertTextChange } from "@model/operations/text/text-change";
@@ -14,6 +15,7 @@ import type { TextChange } from "@model/operations/types";
 import { NodeSelection } from "prosemirror-state";
 import { afterEach, expect, test, vi } from "vitest";
 import type { FieldProps } from "../field-props";
+import { paragraphKeyHandler } from "../keys/paragraph-key-handler";
 import { mountedEditors } from "../mounted-editors";
 import { Portals } from "../portals";
 import { documentOf } from "./editor-document";
@@ -207,6 +209,17 @@ test.each([
     }
   },
 );
+
+test("a space behind a citation that begins a paragraph makes no list", () => {
+  const sent: string[] = [];
+  const place = { "order-path": mainOrder, field: ":content", paragraph: newParagraph(":general") } as const;
+  const field = open(marked("*", [0, 1, { footnote: "f" }]), {
+    onKey: paragraphKeyHandler(([id]) => sent.push(id), place),
+  });
+  field.select(1);
+  pressKey(field, " ");
+  expect(sent).toEqual([]);
+});
 
 test("Delete goes to the end of what a co-writer is writing behind the caret, and later takes their letters", () => {
   const now = vi.spyOn(performance, "now").mockReturnValue(5000);

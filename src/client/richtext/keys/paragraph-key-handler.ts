@@ -12,7 +12,9 @@ type Vertical = ":up" | ":down";
 /** Reads the editor anew each time, since a key method may change it and look again. */
 export const fieldViewOf = (view: EditorView): FieldView => ({
   get text() {
-    return view.state.doc.textContent;
+    const { doc } = view.state;
+    // A footnote's marker is no star that somebody has typed.
+    return doc.textBetween(0, doc.content.size, "", "\ufffc");
   },
   get selection() {
     const { from, to } = view.state.selection;
