@@ -6,7 +6,7 @@ import { applyToState } from "@client/core/state/app-state";
 import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/core/state/undo-steps";
 import { testSystem } from "@client/core/test-system";
-import { dict, dictById, setOf } from "@model/data";
+import { dict, dictById, lookup, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -246,4 +246,20 @@ test("undoing what was set in many lines leaves the caret where one writes", () 
   window.dispatch(event(":focus/set", caret));
   window.dispatch(event(":undo"));
   expect(window.state.edit?.selection?.["focus-id"]).toBe(last);
+});
+
+test.each([
+  ["has translated a line", true],
+  ["has written nothing", false],
+])("a new translation in which a co-writer %s stays when its maker undoes it: %s", (_, stays) => {
+  const { window, receive, text, last } = written();
+  const field: Field = [":translations", "fr"];
+  const to = dict<Field, unknown>([[field, { id: "fr", label: "French" }]]);
+  window.dispatch(event(":set-fields", { to }));
+  if (stays)
+    receive([[":change-content", { "paragraph-id": last, field, change: [{ p: 0, i: "Les mouettes" }] }]]);
+  window.dispatch(event(":undo"));
+  expect(lookup(window.state.document?.translations, "fr") !== undefined).toBe(stays);
+  window.dispatch(event(":undo"));
+  expect(text()).toBe("The boat waits.|The lamp|Gulls cry.");
 });

@@ -8,6 +8,7 @@ import { setAt } from "@client/core/state/set-at";
 import { growStepsWith, type StackKey, type UndoEntry, undoPushOp } from "@client/core/state/undo-steps";
 import { placeAfter } from "@client/editing/focus/text-place";
 import { equal } from "@model/data";
+import { undoneWithDefinitions } from "@model/merge/undone-definitions";
 import { undoneWithFootnotes } from "@model/notes/returning-footnotes";
 import { flagged } from "@model/operations/making/flagged";
 import type { PathOperation } from "@model/operations/types";
@@ -109,7 +110,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   try {
     const since = withWrittenTitles(state, (entry["remote-opss"] ?? []).flat());
     undoing = undoneOnSuccessors(state, entry.change, since, undoStep(state, entry.change, since));
-    undoing = undoneWithFootnotes(state, undoing, since);
+    undoing = undoneWithDefinitions(state, undoneWithFootnotes(state, undoing, since));
     if (!isMergeTopic(state))
       undoing = undoneWithNames(state, undoneWithLinks(state, undoing, entry.change), entry.change);
   } catch (error) {
