@@ -166,6 +166,9 @@ const NOTE_FIELDS = [
   "category-id",
   "card-id",
   "pinned?",
+  // Of a source: what is cited of it.
+  "zotero-item",
+  "metadata",
 ] as const;
 
 const CHILD_FIELDS = [
@@ -178,6 +181,7 @@ const CHILD_FIELDS = [
   "zotero-item",
   "metadata",
   "prompt-key",
+  "page",
   "pages",
   "checked?",
   "source-content-id",

@@ -167,6 +167,18 @@ test("lists in notes stay nested in a template, and blocks keep their word targe
   expect(paragraphById({ document }, document.outline?.beats?.[0])).toMatchObject(target);
 });
 
+test("a source can still be cited in a template, with its pages", () => {
+  const metadata = { csljson: { title: "Ebb" } };
+  const page = newParagraph(":source/page", { content: { t: "It ebbs." }, page: 3 });
+  const content = { "note-type": ":source-content", metadata, "paragraph-order": [page.id] } as const;
+  const source = newParagraph(":document/note", content);
+  const given = { ...empty, paragraphs: dictById([page, source]), notes: [source.id] };
+  const { document } = use(empty, copyDocumentWithIds({ document: given }, { "include-notes?": true }));
+  const [copy] = orderParagraphs({ document }, [":document", ":notes"]);
+  expect(copy).toMatchObject({ metadata });
+  expect(orderParagraphs({ document }, childOrder(copy!.id))).toMatchObject([{ page: 3 }]);
+});
+
 test("a template is made of what is left after a category of notes was deleted", () => {
   const categories = dict([
     ["gone", null],
