@@ -38,6 +38,11 @@ test.each([
     "The quay at noon",
   ],
   [
+    "so are those that the service no longer knows for the writer's own, as after a restart",
+    "The quay | Ada: The quay > The quay at n | Bob: The quay > The quay at noon",
+    "The quay at noon",
+  ],
+  [
     "what one writes in two windows stands side by side",
     "The quay | Ada: The quay > The quay at noon | Ada: The quay > The old quay",
     "The old quay at noon",

@@ -35,8 +35,11 @@ export function withOthersWords(
     }
     if (stored === text) continue;
     const own = (words: unknown) => hashToken(print([accountId, script.id, path, words]));
+    // Nobody remembers after a restart whose words are stored.
+    const goesOn = typeof stored === "string" && stored.startsWith(from) && text.startsWith(stored);
     // An answer may have been lost, and the writer's own words come again. From another window of theirs come other words.
-    const comeAgain = written.has(own(stored)) && distance(String(stored), text) <= distance(from, text);
+    const comeAgain =
+      goesOn || (written.has(own(stored)) && distance(String(stored), text) <= distance(from, text));
     const joined = comeAgain ? text : besideOthers(from, stored, text);
     if (joined === text) written.add(own(text));
     else script = setIn(script, path, joined);
