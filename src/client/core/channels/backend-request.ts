@@ -41,11 +41,11 @@ export type HttpFailure = {
 };
 
 /**
- * Nothing was done, and the same may be sent again later: no answer came, a proxy found no service behind it, or the
+ * The same may be sent again later: no answer came or only its beginning, a proxy found no service behind it, or the
  * service can't store anything now.
  */
 export const isUnanswered = (failure: HttpFailure | undefined): boolean =>
-  failure !== undefined && [0, 502, 503, 504, 507].includes(failure.status);
+  failure !== undefined && (failure.status < 300 || [502, 503, 504, 507].includes(failure.status));
 
 declare module "../loop/events" {
   interface Events {

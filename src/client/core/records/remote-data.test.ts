@@ -189,6 +189,7 @@ test("after a failure there is a pause, and the cached value stays", () => {
 
 test.each([
   ["asked for again", { status: 0 }, 2],
+  ["asked for again when the line broke in the middle of the answer", { status: 200 }, 2],
   ["left alone when the service refused it", { status: 422 }, 1],
 ])("what failed before the line came back is %s", (_, failure, times) => {
   const { system, fetch, cacheHas, reply, sent } = client();
