@@ -135,6 +135,15 @@ test("a picture that is smaller than its file is as large in every file as on th
   }).toEqual({ print: expected, ePub: expected, Word: expected });
 });
 
+test("a heading that was made lighter is so in every file", async () => {
+  const heading = line(":heading-1", marked("Coasts", [0, 3, { b: true }]), { "formatted?": true });
+  const file = await bookOf(documentOf([heading]), {}, async () => undefined);
+  const options = { imageFolder: "", citationStyle: undefined, elements: undefined };
+  expect(partOf(await wordFile(file), "word/document.xml")).toContain('<w:b w:val="false"/>');
+  expect(partOf(epubFile(file, new Date(0)), "book/chapter-1.xhtml")).toContain("font-weight: normal");
+  expect(paragraphsToHtml([heading], options)).toContain("font-weight:normal");
+});
+
 const isHeading = (words: string) => words === "Footnotes" || words === "References";
 const isNote = (words: string) => /^\[\d\] /.test(words);
 

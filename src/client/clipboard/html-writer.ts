@@ -56,12 +56,13 @@ const inline = (value: RichText | undefined, isInCapitals = false): string =>
 
 function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | undefined): string {
   const { kind, content, "image-id": imageId, "dims-px": pixels } = paragraph;
-  const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt } = layoutOf(options, paragraph);
+  const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt, isLight } = layoutOf(options, paragraph);
   const layout = [
     align && `text-align:${align}`,
     firstLineCm !== undefined && `text-indent:${firstLineCm}cm`,
     leftCm !== undefined && `margin-left:${leftCm}cm`,
     lineHeight !== undefined && `line-height:${lineHeight}`,
+    isLight && "font-weight:normal",
   ];
   // Word processors don't know the newer name.
   const above = [startsPage && "page-break-before:always", topPt !== undefined && `margin-top:${topPt}pt`];

@@ -14,7 +14,8 @@ type WithElements = {
 const LINE_PT = 16;
 
 /** How a paragraph differs from the usual look of its kind. */
-export function layoutOf({ elements }: WithElements, { kind, format, content }: Paragraph) {
+export function layoutOf({ elements }: WithElements, paragraph: Paragraph) {
+  const { kind, format, content } = paragraph;
   const usual = lookup(documentElementTable, kind)?.format;
   const chosen: ElementFormat = { ...lookup(elements, kind), ...format };
   const [align, lines, top] = [chosen.align?.slice(1), chosen["line-height"], chosen.top];
@@ -30,6 +31,8 @@ export function layoutOf({ elements }: WithElements, { kind, format, content }: 
     topPt: usual && top !== undefined && top !== usual.top ? top * LINE_PT : undefined,
     lineHeight: lines === usual?.["line-height"] ? undefined : lines,
     startsPage: Boolean(chosen["page-break?"]),
+    /** Of a heading whose marks alone say what is bold, since somebody has taken that off some of it. */
+    isLight: Boolean(usual?.["bold?"] && paragraph["formatted?"]),
   } as const;
 }
 

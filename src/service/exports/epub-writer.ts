@@ -73,7 +73,7 @@ function takeList(book: Book, rest: Paragraph[], around?: Paragraph): XmlElement
 
 function blockOf(book: Book, paragraph: Paragraph): XmlElement {
   const { id, kind, "image-id": imageId } = paragraph;
-  const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt } = layoutOf(book, paragraph);
+  const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt, isLight } = layoutOf(book, paragraph);
   const declarations = [
     startsPage && "page-break-before: always",
     topPt !== undefined && `margin-top: ${topPt}pt`,
@@ -81,6 +81,7 @@ function blockOf(book: Book, paragraph: Paragraph): XmlElement {
     firstLineCm && `text-indent: ${firstLineCm}cm`,
     leftCm && `margin-left: ${leftCm}cm`,
     lineHeight && `line-height: ${lineHeight}`,
+    isLight && "font-weight: normal",
   ];
   const style = declarations.filter(Boolean).join("; ") || undefined;
   const text = inline(book, paragraph);

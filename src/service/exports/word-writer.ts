@@ -70,12 +70,15 @@ function runsOf(spans: readonly Span[], isReversed: boolean): readonly Run[] {
   });
 }
 
-function runOf({ text, href, ink, ground, b, i, u, s, isReversed }: Run): word.ParagraphChild {
+function runOf(
+  { text, href, ink, ground, b, i, u, s, isReversed }: Run,
+  isLight: boolean,
+): word.ParagraphChild {
   if (text === "\n") return new word.TextRun({ break: 1 });
   const run = new word.TextRun({
     text,
     ...(isReversed && { rightToLeft: true }),
-    ...(b && { bold: true }),
+    ...((b || isLight) && { bold: Boolean(b) }),
     ...(i && { italics: true }),
     ...(u && { underline: {} }),
     ...(s && { strike: true }),
@@ -111,7 +114,8 @@ function listOptions({ kind, "indent-level": given }: Paragraph, list: string): 
 
 function paragraphsOf(book: Book, paragraph: Paragraph, list: string, marked: Set<number>): word.Paragraph[] {
   const { kind } = paragraph;
-  const { align, firstLineCm = 0, leftCm = 0, lineHeight, startsPage, topPt } = layoutOf(book, paragraph);
+  const layout = layoutOf(book, paragraph);
+  const { align, firstLineCm = 0, leftCm = 0, lineHeight, startsPage, topPt, isLight } = layout;
   const above = topPt === undefined ? {} : { before: Math.round(topPt * 20) };
   const picture = book.pictures.get(paragraph["image-id"]);
   const box = kind === ":list-check" ? [{ text: paragraph["checked?"] ? "☒ " : "☐ " }] : [];
@@ -130,7 +134,7 @@ function paragraphsOf(book: Book, paragraph: Paragraph, list: string, marked: Se
     spacing: { ...(!picture && above), ...(lineHeight && { line: Math.round(lineHeight * LINE) }) },
     pageBreakBefore: startsPage && !picture,
     children: runsOf([...box, ...spansOf(book, paragraph)], isReversed).map((run) =>
-      run.note ? markerOf(run.note, marked) : runOf(run),
+      run.note ? markerOf(run.note, marked) : runOf(run, isLight),
     ),
   });
   if (!picture) return [text];
@@ -182,7 +186,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
       style: "FootnoteText",
       spacing: { before: 0 },
       bidirectional: isReversed,
-      children: runsOf([{ text: " " }, ...spans], isReversed).map(runOf),
+      children: runsOf([{ text: " " }, ...spans], isReversed).map((run) => runOf(run, false)),
     });
     return [index + 1, { children: [text] }] as const;
   });
