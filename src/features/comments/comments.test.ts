@@ -490,6 +490,23 @@ test("whoever resolves one after the other and goes on comes to each, and then t
   ]);
 });
 
+test("an older link to a comment of a merged copy leads to the main draft, where that is now", () => {
+  const state = {
+    topic: [":snapshots/compare-current", "first", "copy"],
+    scripts: dict([["s", { id: "s", "master-id": "main" }]]),
+    "draft-infos": dict([["main", { id: "main" }]]),
+    document: { paragraphs: dict(), "paragraph-order": [] },
+    edit: {
+      draft: { id: "copy", "script-id": "s", "merged-at": new Date() },
+      comments: { "draft-id": "copy", mark: 0 },
+    },
+  } as unknown as State;
+  const window = testSystem({ state });
+  window.dispatch(event(":comments/reindex"));
+  window.dispatch(event(":comments/open", { "comment-id": "c" }));
+  expect(window.events().at(-1)).toMatchObject([":transition", { topic: [":drafts", "main"] }]);
+});
+
 test("previous and next go round in the order of the text", () => {
   const window = draftWith(stored("lower", on("b")), stored("global"), stored("upper", on("a")));
   const visited = ([":comments/next", ":comments/next", ":comments/next", ":comments/prev"] as const).map(

@@ -4,6 +4,8 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import type { AppEvent, HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
+import { editedScript } from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isHandheld, isNarrowWindow, isScheduleMode } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
@@ -87,6 +89,13 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
   const comment = commentById(state, id);
   const root = comment && commentById(state, rootIdOf(comment));
   if (!root) {
+    // With a merged copy its comments have gone to the main draft, and older links still name the copy.
+    const mainId = state.edit?.draft?.["merged-at"] && editedScript(state)?.["master-id"];
+    if (mainId && lookup(state["draft-infos"], mainId)) {
+      const then = event(":comments/open", { ...asked, "comment-id": id });
+      const dispatch = [event(":drafts/when-loaded", { then })];
+      return { dispatch: [event(":transition", { topic: topic(":drafts", mainId), dispatch })] };
+    }
     const message = text("comments/not-found", "This comment was deleted, or isn't visible to you.");
     return { dispatch: [event(":notifications/show", { kind: ":info", message, "disappear-after": 5000 })] };
   }
