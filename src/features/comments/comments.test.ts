@@ -156,6 +156,20 @@ test.each<[string, [Path, unknown][], string[], string[]]>([
   expect(window.ask(question(":comments/all-ids"))).toHaveLength(4);
 });
 
+test.each([":reviews", ":snapshots"])("an address in %s that names a comment is followed there", (kind) => {
+  const state = {
+    topic: [kind, "x", "d"],
+    "url-target": { "comment-id": "c" },
+    document: { paragraphs: dict(), "paragraph-order": [] },
+    edit: {},
+  } as unknown as State;
+  const window = testSystem({ state });
+  window.dispatch(event(":comments/reload-for-draft"));
+  expect(commentsOf(window.state)).toMatchObject({ "draft-id": "d", "wanted-id": "c" });
+  // Else the next draft would look for it.
+  expect(window.state["url-target"]).toBeUndefined();
+});
+
 test("a reply changes the entry of its own thread only, and a late record brings nothing back", () => {
   const [first, second] = [stored("first", on("gone", "a")), stored("second", on("b"))];
   const window = draftWith(first, second);

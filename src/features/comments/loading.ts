@@ -75,10 +75,14 @@ handle(":comments/reload-for-draft", ({ state }, asked) => {
     "on-error": event(":comments/fetch-ended", {}),
   });
   if (isSameDraft) return { dispatch: [fetch] };
+  // A draft that opens follows its address by itself. A review or an earlier version can be addressed, too.
+  const addressedId = state.topic?.[0] === ":drafts" ? undefined : state["url-target"]?.["comment-id"];
+  const wantedId = addressedId ?? commentsOf(state)["wanted-id"];
   return {
     "apply-ops": [
+      ...(addressedId ? [{ p: [], unset: ":url-target" }] : []),
       setAt([":comments"], dict()),
-      setAt([":edit", ":comments"], { ...place, "wanted-id": commentsOf(state)["wanted-id"] }),
+      setAt([":edit", ":comments"], { ...place, "wanted-id": wantedId }),
       { p: [":edit"], unset: ":chat" },
       { p: path, set: {} },
     ],
