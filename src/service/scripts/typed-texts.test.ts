@@ -39,8 +39,13 @@ test.each([
   ],
   [
     "so are those that the service no longer knows for the writer's own, as after a restart",
-    "The quay | Ada: The quay > The quay at n | Bob: The quay > The quay at noon",
+    "The quay at n | Ada: The quay > The quay at noon",
     "The quay at noon",
+  ],
+  [
+    "what two begin with the same letters isn't mixed",
+    " | Ada:  > Ann | Bob:  > Anna Bell | Ada: Ann > Ann Miller",
+    "Ann Miller Anna Bell",
   ],
   [
     "what one writes in two windows stands side by side",

@@ -5,7 +5,7 @@ import { Refusal } from "@service/requests/request-checks";
 import { hashToken } from "@service/storage/secrets";
 import type { Script } from "./records";
 
-/** Hashes of what was written last in the texts of scripts, each with its writer and place. */
+/** Hashes of what was written last in the texts of scripts, with its writer and place, and of the places alone. */
 const written = new Set<string>();
 const MOST_WRITTEN = 10_000;
 
@@ -35,15 +35,18 @@ export function withOthersWords(
     }
     if (stored === text) continue;
     const own = (words: unknown) => hashToken(print([accountId, script.id, path, words]));
-    // Nobody remembers after a restart whose words are stored.
-    const goesOn = typeof stored === "string" && stored.startsWith(from) && text.startsWith(stored);
+    const place = hashToken(print([script.id, path]));
+    // After a restart nobody remembers whose words are stored. Two may begin a field with the same letter.
+    const goesOn =
+      !written.has(place) && typeof stored === "string" && stored.startsWith(from) && text.startsWith(stored);
     // An answer may have been lost, and the writer's own words come again. From another window of theirs come other words.
     const comeAgain =
       goesOn || (written.has(own(stored)) && distance(String(stored), text) <= distance(from, text));
     const joined = comeAgain ? text : besideOthers(from, stored, text);
+    written.add(place);
     if (joined === text) written.add(own(text));
     else script = setIn(script, path, joined);
-    if (written.size > MOST_WRITTEN) written.delete(written.keys().next().value!);
+    while (written.size > MOST_WRITTEN) written.delete(written.keys().next().value!);
   }
   return script;
 }
