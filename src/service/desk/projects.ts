@@ -142,8 +142,9 @@ serveAction(":projects/delete", async (request, _, { project }) => {
       keepForMembers(store, script, new Set([account.id, ...(keepers.get(script.id) ?? [])]));
       archiveFor(store, script, account.id);
     }
+    // Everybody loses it, but nobody is sent away: a link to one of its scripts still lets them in.
     for (const grant of grants(store, "project-id", project.id))
-      writeGrant(request, grant, { "revoked-at": new Date() });
+      writeGrant(request, grant, { "revoked-at": new Date(), "reduced-at": grant["reduced-at"] });
     store.put(":projects", project.id, { ...project, "deleted-at": new Date() });
   });
   return {};

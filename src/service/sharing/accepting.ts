@@ -56,15 +56,15 @@ const grantsOf = (store: Store, accountId: string, level: Level): Collaborator[]
 
 /**
  * What an admin took from somebody doesn't come back by a link that they already had, nor by one to a part of it. A mail
- * was meant for them. Who was in a project when it was deleted wasn't sent away.
+ * was meant for them.
  */
 function wasTakenSince(store: Store, accountId: string, invitation: Invitation): boolean {
   const script = invitation.email ? undefined : scriptAt(store, invitation);
-  const project = store.get(":projects", script?.["project-id"]);
+  const projectId = script?.["project-id"];
   const places = [
     invitation,
     ...(script ? [{ "script-id": script.id }] : []),
-    ...(project && !project["deleted-at"] ? [{ "project-id": project.id }] : []),
+    ...(projectId ? [{ "project-id": projectId }] : []),
   ];
   return places
     .flatMap((level) => grantsOf(store, accountId, level))

@@ -40,7 +40,11 @@ export function writeGrant(request: SignedIn, grant: Collaborator, change: Parti
   const accountId = grant["account-id"];
   const changed = { ...grant, ...change };
   const isReduced = accountId !== account.id && (changed["revoked-at"] || !implies(changed.role, grant.role));
-  store.put(":collaborators", grant.id, { ...changed, ...(isReduced && { "reduced-at": new Date() }) });
+  store.put(":collaborators", grant.id, {
+    ...grant,
+    ...(isReduced && { "reduced-at": new Date() }),
+    ...change,
+  });
   const name = store.get(":accounts", accountId)?.name ?? "";
   const description = changed["revoked-at"] ? `Removed ${name}` : `Made ${name} ${changed.role}`;
   if (changed["revoked-at"] || changed.role !== grant.role)

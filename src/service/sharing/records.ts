@@ -9,8 +9,8 @@ export type Collaborator = Level & {
   readonly "account-id": string;
   readonly role: Role;
   readonly "revoked-at"?: Date;
-  /** When somebody else last lowered or revoked it. */
-  readonly "reduced-at"?: Date;
+  /** When somebody else last lowered or revoked it, but for the end of its project. */
+  readonly "reduced-at"?: Date | undefined;
   /** The project that the script has left, where the account had it. Missing once somebody has chosen the role. */
   readonly "kept-from"?: string | undefined;
   readonly "inserted-at": Date;

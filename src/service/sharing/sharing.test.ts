@@ -168,14 +168,17 @@ test("an old link to a script or its draft doesn't bring back who was removed fr
   const { script, draft } = await newScript(ada, { "project-id": project });
   const toProject = await link({ "project-id": project });
   const further = [await link({ "script-id": script }), await link({ "draft-id": draft })];
-  for (const client of [bea, dan]) await accept(client, toProject);
-  await ada.mutate(":collaborators/remove", await grantOf(bea, script));
+  const [eve, finn] = [await signedUp(service, "Eve"), await signedUp(service, "Finn")];
+  for (const client of [bea, dan, eve, finn]) await accept(client, toProject);
+  for (const client of [bea, eve]) await ada.mutate(":collaborators/remove", await grantOf(client, script));
+  await ada.mutate(":collaborators/set-role", { ...(await grantOf(finn, script)), role: "readonly" });
   for (const old of further) expect(await accept(bea, old)).toBe(422);
   expect(await accept(cleo, further[0]!)).toBe(200);
   expect(await accept(bea, await link({ "script-id": script }))).toBe(200);
   // With the project everybody loses it, but nobody is sent away.
   await ada.mutate(":projects/delete", { "project-id": project });
   expect(await accept(dan, further[0]!)).toBe(200);
+  for (const client of [eve, finn]) for (const old of further) expect(await accept(client, old)).toBe(422);
 });
 
 test("a mailed invitation is for its address or its token, once", async () => {
