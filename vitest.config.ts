@@ -10,8 +10,8 @@ const secondTries: Reporter = {
   onTestRunEnd(modules) {
     for (const { children } of modules)
       for (const test of children.allTests("passed"))
-        for (const { message, stack } of test.result().errors ?? [])
-          console.log(`"${test.fullName}" needed another try:\n${stack ?? message}`);
+        for (const { message, stack, diff = "" } of test.result().errors ?? [])
+          console.log(`"${test.fullName}" needed another try:\n${stack ?? message}\n${diff}`);
   },
 };
 
