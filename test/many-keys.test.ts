@@ -80,6 +80,15 @@ test("a text that comes in a flood becomes what it becomes when somebody types i
   await expect.poll(() => writer.texts(flooded.draft), patient).toEqual(expected);
 });
 
+test("whoever writes on in an empty line keeps the first letter, which could choose a kind, also in a flood", async () => {
+  const { draft, page } = await write();
+  const press = await keysOf(page);
+  const lines = ["It rains and rains.", "The sea is flat.", "Silence.", "Fade and return."];
+  for (const letter of lines.join("\r\r").toLowerCase()) press(letter);
+  const expected = lines.map((line) => [":action", line]);
+  await expect.poll(() => writer.texts(draft), patient).toEqual(expected);
+});
+
 test("letters keep their order when a co-writer takes the line from under them", async () => {
   const draft = await writer.newDraft([
     [":scene", "INT. HOUSE - DAY"],

@@ -186,6 +186,9 @@ type Lent = {
 /** Text that is still to be written, since it came faster than the page can draw. */
 export const keptKeys: KeyboardEvent[] = [];
 
+/** Somebody must hear the letter behind these as well, so it can't come into the text in one piece with them. */
+export const followedKeys = new WeakSet<KeyboardEvent>();
+
 const held: KeyboardEvent[] = [];
 let lent: Lent | undefined;
 let isComposing = false;

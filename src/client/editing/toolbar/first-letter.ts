@@ -4,7 +4,7 @@ import { command } from "@client/core/loop/commands";
 import { event } from "@client/core/loop/events";
 import { type App, answerNow } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
-import { isModifier, pressedAt } from "@client/core/window/held-keys";
+import { followedKeys, isModifier, pressedAt } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { editorOf } from "@client/richtext/mounted-editors";
 import type { Keyword } from "@model/data";
@@ -60,6 +60,7 @@ export function followFirstLetter(app: App, first: KeyboardEvent, choice: Choice
     const names = answerNow(app, ":analysis/parts")?.["character/name"];
     if (goesOn && isKnownBeginning(choice.chosen, written + key, names)) {
       written += key;
+      followedKeys.add(pressed);
       return;
     }
     window.removeEventListener("keydown", take, true);

@@ -5,6 +5,7 @@
 import {
   areKeysHeld,
   copyOfKey,
+  followedKeys,
   isModifier,
   keptKeys,
   passOn,
@@ -49,14 +50,16 @@ function write(document: Document, keys: KeyboardEvent[], until: number): void {
   while (keys.length > 0 && !areKeysHeld() && performance.now() < until) {
     const pressed = keys.shift()!;
     const editor = editorOf(document.activeElement);
+    const copy = copyOfKey(pressed);
     if (!editor || !isText(pressed)) pressAgain(document, pressed);
-    else if (editor.view.dom.dispatchEvent(copyOfKey(pressed))) {
+    else if (editor.view.dom.dispatchEvent(copy)) {
       editor.type(pressed.key);
       const isWord = word.test(pressed.key);
       isBehindSpace = pressed.key === " " || (isBehindSpace && isWord);
       const end = keys.findIndex((key) => !isText(key));
       const next = keys.slice(0, end < 0 ? undefined : end).map(({ key }) => key);
-      const more = isWord && (isBehindSpace ? words : word).exec(next.join(""))?.[0];
+      const more =
+        isWord && !followedKeys.has(copy) && (isBehindSpace ? words : word).exec(next.join(""))?.[0];
       if (more) {
         editor.type(more);
         keys.splice(0, [...more].length);
