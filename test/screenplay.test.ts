@@ -231,9 +231,17 @@ describe("a screenplay", () => {
 
   test("keeps what is typed where a kind could be chosen", async () => {
     const { page, expectText } = await open([":action", ""]);
+    // A pause behind the first letter makes a choice of it, and on a busy machine each key would wait for the one before.
+    const begin = (letters: string) => Promise.all([...letters].map((letter) => page.keyboard.press(letter)));
     await type(page, "\nRain starts.\n\n");
+    // Text without a key comes from somewhere else, so its writer has paused.
+    await page.getByRole("toolbar", { name: "Choose element" }).waitFor();
     await page.keyboard.insertText("É");
-    await type(page, "tienne waits.\n\nthe sea is flat.\n\nsilence.\n\ncIvo\n(low)\nGo.");
+    await type(page, "tienne waits.\n\n");
+    await begin("the");
+    await type(page, " sea is flat.\n\n");
+    await begin("sil");
+    await type(page, "ence.\n\ncIvo\n(low)\nGo.");
     await expectText(
       "action Rain starts.",
       "action Étienne waits.",
