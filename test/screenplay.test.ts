@@ -252,6 +252,18 @@ describe("a screenplay", () => {
       "dialogue Go.",
     );
   });
+
+  test("keeps the first word of an input method where a kind could be chosen", async () => {
+    const { page, expectText } = await open([":action", ""]);
+    const devtools = await page.context().newCDPSession(page);
+    await type(page, "Rain.\n\n");
+    // So a Mac names the key, which would choose a scene heading.
+    const key = { type: "rawKeyDown", key: "s", windowsVirtualKeyCode: 229 } as const;
+    await devtools.send("Input.dispatchKeyEvent", key);
+    await devtools.send("Input.imeSetComposition", { text: "s", selectionStart: 1, selectionEnd: 1 });
+    await page.keyboard.insertText("さくら");
+    await expectText("action Rain.", "action さくら");
+  });
 });
 
 describe("a document", () => {

@@ -2,6 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
+import { isOfInputMethod } from "@client/core/window/pressed-key";
 import { followSight, windowInSight } from "@client/core/window/sight";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
@@ -215,8 +216,9 @@ function OpenElementBar({ id, orderPath }: BarProps) {
       if (modifierKeys.has(key) || pressed.ctrlKey || pressed.metaKey || isCovered(window)) return;
       // Whoever writes on keeps the first letter. A capital begins a sentence, and chooses no kind.
       const isCapital = pressed.shiftKey || key !== key.toLowerCase();
-      if (writesText(key) && (isCapital || !kindOfKey(choices, key)))
-        return dispatch(event(":element-mode/toggle", { "close?": true }));
+      // On a Mac the key of an input method has the name of a letter as well, but begins a word.
+      const choosesNone = isOfInputMethod(pressed) || isCapital || !kindOfKey(choices, key);
+      if (writesText(key) && choosesNone) return dispatch(event(":element-mode/toggle", { "close?": true }));
       pressed.preventDefault();
       pressed.stopPropagation();
       if (key === "Enter")
