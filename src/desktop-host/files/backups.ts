@@ -9,6 +9,7 @@ import { newestSnapshot, readSnapshot, snapshotList, writeSnapshot } from "./sna
 const MOST_WAITING_MS = 5000;
 /** What went wrong as a window closed, for whoever looks at the next one. */
 const MISSED = "backups.missed";
+const LATE = "The drive took too long to answer";
 
 const told = (error: unknown) => ({ message: error instanceof Error ? error.message : String(error) });
 
@@ -18,7 +19,13 @@ async function copyMarkdown(host: Host, payload: unknown, tell: (error: unknown)
     host.log.error("No readable backup was written", error);
     tell(error);
   });
-  await Promise.race([copy, pause(MOST_WAITING_MS, undefined, { ref: false })]);
+  const isLate = await Promise.race([copy.then(() => false), pause(MOST_WAITING_MS, true, { ref: false })]);
+  if (!isLate || fieldsOf(payload)["close?"] !== true) return;
+  // This process may end with the window, and the copy with it.
+  host.store.set(MISSED, LATE);
+  void copy.then(() => {
+    if (host.store.get(MISSED) === LATE) host.store.set(MISSED, undefined);
+  });
 }
 
 async function create(context: TopicContext, payload: unknown): Promise<void> {
