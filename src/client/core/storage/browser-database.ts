@@ -220,6 +220,20 @@ export function openBrowserDatabase(platform: DatabasePlatform): RunDatabaseComm
   };
 }
 
+type StoringBrowser = {
+  readonly userAgent: string;
+  /** Missing where the page came over plain HTTP from another machine. */
+  readonly storage?: Partial<Pick<StorageManager, "persist">>;
+};
+
+/**
+ * A browser that runs out of room on the disk deletes what it stores for a page, unless that asks for more. It may be
+ * the only copy of unsent work. Firefox would put the question to the writer.
+ */
+export function keepStoredWork({ userAgent, storage }: StoringBrowser): void {
+  if (!userAgent.includes("Firefox/")) storage?.persist?.().catch(() => {});
+}
+
 declare module "../loop/events" {
   interface Events {
     /** The browser database can be used, for the first time or again. */
@@ -242,7 +256,10 @@ component(":indexed-db", {
       indexedDB: window.indexedDB,
       newId,
       wait: (milliseconds, then) => void window.setTimeout(then, milliseconds),
-      opened: () => parts[":main-events"].put(event(":db/opened")),
+      opened() {
+        parts[":main-events"].put(event(":db/opened"));
+        keepStoredWork(window.navigator);
+      },
       errored: (error) => parts[":main-events"].put(event(":db/errored", error)),
       report: (error) =>
         parts[":editor.system/error-tracker"].report(error, { context: "db--open", severity: "warning" }),
