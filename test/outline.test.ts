@@ -275,6 +275,14 @@ describe("the outline of a screenplay", () => {
     await stored(draft).toBe("Part A: A | Part B: B");
   });
 
+  test("a double click between two cards adds one", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}?view=board`);
+    await page.getByTitle("Add beat", { exact: true }).first().dblclick(patient);
+    await page.keyboard.type("Rain");
+    await stored(draft).toBe("One: A Rain B | Two: C D");
+  });
+
   test("a card is written on while the window is narrow, and when it is wide again", async () => {
     const draft = await story(writer);
     const page = await writer.open(`/drafts/${draft}?view=board`);

@@ -321,7 +321,8 @@ function AddBelow({ beat, isOpen, isInInbox }: Shown) {
   const press = (down: MouseEvent) => {
     down.preventDefault();
     down.stopPropagation();
-    if (down.button === 0) dispatch(add);
+    // The gap is still under the pointer at the second half of a double click.
+    if (down.button === 0 && down.detail < 2) dispatch(add);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Shift+Enter adds a beat too
