@@ -180,6 +180,9 @@ test("a new document is made while files are still being imported", () => {
   // The keys are for the new text, however long that takes.
   const waits = app.effects.slice(before).find(([name]) => name === "hold-keys")?.[1] as Path;
   expect(getIn(app.state, waits)).toBe(true);
+  // Nothing else here takes words, so their writer gets them back.
+  app.dispatch(event(":scripts.new/failed", { "blank?": true }));
+  expect([app.effect("drop-typing"), app.effect("focus-field")]).toEqual([true, undefined]);
 });
 
 test("a duplicated project leaves the dialog for a new one open", async () => {

@@ -4,7 +4,7 @@ import { refusalText } from "@client/core/errors/refusal-text";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
-import { refetchDesk, topicFolderId } from "@client/core/records/desk-records";
+import { isDeskTopic, refetchDesk, topicFolderId } from "@client/core/records/desk-records";
 import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
@@ -292,10 +292,12 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
   const rest = nextFiles(payload ?? {});
   const failures = [...failuresOf(state), error];
   const isDropped = payload?.["remaining-files"] !== undefined;
-  const shown = dialogOf(state)["open?"] && !isDropped ? [] : rest.length > 0 ? [error] : failures;
+  const dialog = dialogOf(state);
+  const shown = dialog["open?"] && !isDropped ? [] : rest.length > 0 ? [error] : failures;
+  // The keys no longer wait for a text. Where no dialog has a field for them, they would be shortcuts of the desk.
+  const isNowhere = dialog["creating?"] && !dialog["open?"] && isDeskTopic(state.topic);
   return {
-    // The keys no longer wait for a text to write in.
-    ...(payload?.["blank?"] && { "focus-field": true }),
+    ...(payload?.["blank?"] && (isNowhere ? { "drop-typing": true } : { "focus-field": true })),
     "apply-ops": [
       ...(isDropped ? [] : changeNewScript(state, { "creating?": false, error })),
       ...setDeskState({
