@@ -154,6 +154,20 @@ test("the scene that begins behind the last transition prints neither a page nor
   expect(printed(withAlternate, { "include-alts?": true }).flat()).toContain("INT. ATTIC");
 });
 
+test("a last scene without words is printed for the sign of what was deleted there, and for its comments", () => {
+  const lines = filler(27);
+  const scene = line(":scene", "");
+  const document = documentOf([...lines, scene]);
+  const base = documentOf([...lines, { ...scene, content: { t: "INT. CELLAR" } }]);
+  const marked = documentOf([...lines, { ...scene, "edited?": true }]);
+  const revisions = { "export-area": "revisions", "revision-indicators?": true } as const;
+  expect(printed(document, revisions, { base, marked })).toEqual([["2.", "*"]]);
+
+  const messages = [{ author: "Ines", date: now, text: "An epilogue?" }];
+  const threads = [{ id: "c", "paragraph-id": scene.id, quote: "", tags: [], messages }];
+  expect(printed(document, { "comments?": true }, { threads })[1]).toEqual(["2.", "[1]"]);
+});
+
 test("of revised pages also those that text was only moved to say so", () => {
   const lines = filler(50);
   const script = {

@@ -41,7 +41,10 @@ function revisedPages({ pages }: Layout, script: ScriptToPrint): readonly LaidPa
     return pages.filter(({ rows }) => rows.some((row) => hasForcedMark(row) || isChanged(row)));
   const before = new Map(looksOfPages(script.base, script));
   const differs = looksOfPages(script.document, script).map(([label, look]) => before.get(label) !== look);
-  return pages.filter(({ index, rows }) => differs[index] || rows.some(hasForcedMark));
+  return pages.filter(
+    // Of a last page that was emptied only the marks are left.
+    ({ index, rows }) => (differs[index] ?? rows.some(isChanged)) || rows.some(hasForcedMark),
+  );
 }
 
 const LACKS_SCENES = "these scenes are not in the script.";
@@ -93,7 +96,9 @@ function areaOf(layout: Layout, script: ScriptToPrint): Area {
 export function printScript(script: ScriptToPrint): Print {
   const { app } = script;
   const settings = { ...script.settings, "revision-color": script["revision-name"].color };
-  const document = printedDocument(script.marked ?? script.document, settings);
+  const printedThreads = settings["comments?"] ? (script.threads ?? []) : [];
+  const commentedIds = new Set(printedThreads.map((thread) => thread["paragraph-id"]));
+  const document = printedDocument(script.marked ?? script.document, settings, commentedIds);
   const layout = layOutPages(
     app === "plumetta" ? withEndnotes(document, settings.words) : document,
     app,
@@ -101,9 +106,7 @@ export function printScript(script: ScriptToPrint): Print {
   );
   const { pages, isShown = () => true, lack } = areaOf(layout, script);
   if (pages.length === 0) throw new NoPagesError(lack);
-  const threads = numberThreads(pages, settings["comments?"] ? (script.threads ?? []) : []).filter(
-    ({ anchor }) => anchor && isShown(anchor.row),
-  );
+  const threads = numberThreads(pages, printedThreads).filter(({ anchor }) => anchor && isShown(anchor.row));
   const numbered = threads.map((thread, index) => ({ ...thread, number: index + 1 }));
   const body = pages.map(
     (page): Sheet => [

@@ -1,7 +1,13 @@
 import { dictById, entries, putAll } from "@model/data";
 import { speltParagraphs } from "@model/document/letter-case";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
+import {
+  type Marks,
+  mergeMarkRanges,
+  normaliseRichText,
+  type ParagraphId,
+  type RichText,
+} from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { asQuote } from "@model/files/finished-text";
 import { inTranslation } from "@model/modes/translations";
@@ -40,10 +46,20 @@ export function withoutEmptyEnd(
 }
 
 /** The paragraphs that the settings ask for as the main order, in the language that they ask for. */
-export function printedDocument(given: Document, settings: ExportRequest): Document {
+export function printedDocument(
+  given: Document,
+  settings: ExportRequest,
+  commentedIds: ReadonlySet<ParagraphId | undefined> = new Set(),
+): Document {
   const state = inTranslation({ document: given }, settings["translation-id"]);
   const selected = new Set(settings["export-area"] === "selection" ? settings["selection-ids"] : []);
-  const all = withoutEmptyEnd(withShownNames(state, speltParagraphs(state, orderParagraphs(state))));
+  // What was deleted there has its sign beside the blank line, and a comment its number.
+  const isMarked = (scene: Paragraph) =>
+    Boolean(scene["edited?"] || scene["del-after?"] || commentedIds.has(scene.id));
+  const all = withoutEmptyEnd(
+    withShownNames(state, speltParagraphs(state, orderParagraphs(state))),
+    isMarked,
+  );
   const chosen = selected.size > 0 ? all.filter(({ id }) => selected.has(id)) : all;
   const alternatesOf = ({ alts = [] }: Paragraph) =>
     orderParagraphs(state, null, alts ?? []).map((alternate) => ({ ...alternate, "alt?": true }));
