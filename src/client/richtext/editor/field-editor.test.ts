@@ -390,6 +390,8 @@ test("a tag that comes late leaves its writer behind the words that they have ty
   field.run(command(":pm/insert-tag", { offset: 13, "tag-id": "t" }));
   field.type("!");
   expect(field.stored().t.slice(14)).toBe("!");
+  // They may write in another text by then.
+  expect(field.view.hasFocus()).toBe(false);
 });
 
 test.each(["z", "я", "ז"])("Control and %s take back what was typed in a comment", (key) => {

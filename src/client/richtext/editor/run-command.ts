@@ -74,7 +74,8 @@ function commandsOf(editor: FieldEditor): Commands {
           return setMark(transaction, "highlight", color, { from, to });
         }, state.tr),
       ),
-    ":pm/insert-tag": (at) => edit(insertReference(state, "tag", at.offset, at["tag-id"])),
+    // Its picker gives the keyboard back. A new tag comes later, when the writer may be in another text.
+    ":pm/insert-tag": (at) => view.dispatch(insertReference(state, "tag", at.offset, at["tag-id"])),
     ":pm/insert-mention": (at) => edit(insertReference(state, "mention", at.offset, at["account-id"])),
     ":pm/insert-container-ref": (at) =>
       edit(insertReference(state, "container-ref", at.offset, at["container-ref"])),
