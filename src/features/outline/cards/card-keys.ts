@@ -4,6 +4,7 @@ import type { StyleMark } from "@client/editing/events";
 import { noteRefKey } from "@client/richtext/editor/input-handlers";
 import type { KeyHandler } from "@client/richtext/field-props";
 import { fieldViewOf } from "@client/richtext/keys/paragraph-key-handler";
+import { isRightToLeft } from "@model/document/direction";
 import type { Paragraph } from "@model/document/paragraph";
 import { cardPath, isBeat } from "@model/outline/cards";
 import type { EditingArea } from "../state";
@@ -93,6 +94,9 @@ function eventsOfKey(
   }
 }
 
+/** Right-to-left text begins on the right. */
+const mirrored: Readonly<Record<string, string>> = { ArrowLeft: "ArrowRight", ArrowRight: "ArrowLeft" };
+
 /** The keys of a card's title and text. */
 export const outlineKeyMap =
   (dispatch: App["dispatch"], place: KeyPlace): KeyHandler =>
@@ -100,7 +104,8 @@ export const outlineKeyMap =
     if (chord === "[" && place.field === ":content") return noteRefKey(dispatch, view, place.card.id);
     const { text, selection } = fieldViewOf(view);
     const isCaret = selection.length === 0;
-    const events = eventsOfKey(chord, place, {
+    const way = isRightToLeft(text) ? mirrored[chord] : undefined;
+    const events = eventsOfKey(way ?? chord, place, {
       isAtStart: isCaret && selection.offset === 0,
       isAtEnd: isCaret && selection.offset === text.length,
     });
