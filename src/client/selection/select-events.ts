@@ -26,6 +26,7 @@ import {
 import type { TextRange } from "@client/richtext/editor/edit-decorations";
 import { caretCoordsAtOffset, textBoxOf } from "@client/richtext/text-offsets";
 import { equal, indexOfId, lookup } from "@model/data";
+import { isRightToLeft } from "@model/document/direction";
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -205,11 +206,17 @@ handle(":selection/shift-start", ({ state }, { "anchor-id": id, direction, offse
   });
 });
 
-handle(":selection/shift-move", ({ state }, { direction, ...how }) => {
+/** Right-to-left text begins on the right. */
+const mirrored: { readonly [way in Direction]?: Direction } = { ":left": ":right", ":right": ":left" };
+
+handle(":selection/shift-move", ({ state }, { direction: way, ...how }) => {
   const [anchor, head] = selectionEnds(state) ?? [];
   if (!anchor || !head) return;
   const isLong = Boolean(how["alt?"] || how["mod?"]);
   const { "paragraph-id": id } = head;
+  // Home and End know no sides.
+  const isMirrored = !how["edge?"] && isRightToLeft(fieldValue(paragraphById(state, id)).t);
+  const direction = (isMirrored && mirrored[way]) || way;
   const target = how["edge?"]
     ? isBackward(direction)
       ? startOf(id)

@@ -236,6 +236,12 @@ test.each([
     }
 });
 
+test("in Hebrew lines an arrow to the left selects on", () => {
+  const { run } = editor("dialogue:\u05d0[|dialogue:\u05d1]\u05d2\u05d3");
+  const further = event(":selection/shift-move", { direction: ":left" });
+  expect(run(further, remove)).toBe("dialogue:\u05d0^\u05d3");
+});
+
 test("a selection takes in nothing that a co-writer joins to it, and ends when all of it is removed", () => {
   const whole = editor("shot:top|shot:[AB|shot:CD]|shot:end");
   const paragraphs = { "anchor-id": id(1), "focus-id": id(2), "order-path": mainOrder };
