@@ -8,6 +8,7 @@ import type { State } from "@client/core/state/state";
 import { type Dict, type Keyword, lookup, type ValueSet } from "@model/data";
 import type { Banners, SidebarCard } from "@model/desk/announcements";
 import type { DraftId } from "@model/document/paragraph";
+import { withPlainApostrophes } from "@model/document/text-patterns";
 import type { PathOperation } from "@model/operations/types";
 import { implies } from "@model/sharing/roles";
 import type { Folders, Project } from "./projects/project-records";
@@ -84,3 +85,15 @@ export const warning = (message: string, milliseconds = 2000) =>
 
 /** What stands in a field of a prompt. */
 export const typedText = (state: State, setting: Keyword): string => String(uiSetting(state, setting) ?? "");
+
+/** As a plain keyboard writes it. */
+const plain = (text: string): string =>
+  withPlainApostrophes(text.normalize("NFKC"))
+    .replace(/[“”„]/g, '"')
+    .replace(/[–—]|--/g, "-");
+
+/**
+ * Whether somebody has typed the name of what they delete. Phones make other quotes, dashes and dots of what is typed,
+ * names have them, too, and one from a Mac's file has its accents behind the letters.
+ */
+export const isConfirmedBy = (typed: string, phrase: string): boolean => plain(typed) === plain(phrase);

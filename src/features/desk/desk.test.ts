@@ -113,6 +113,16 @@ test.each([true, false])(
   },
 );
 
+test.each([
+  ["The Baker’s Wife – Part 2", "delete The Baker's Wife - Part 2"],
+  ['The "Best"...', "delete The “Best”…"],
+])("the project %s is deleted by whoever types %s", (name, typed) => {
+  const settings = dict([[":projects/delete-confirmation", typed]]);
+  const page = desk(topic(":desk"), { projects: dictById([{ id: p1, name }]), edit: { ui: { settings } } });
+  page.dispatch(event(":projects/delete", { "project-id": p1 }));
+  expect(page.notices()).toEqual([]);
+});
+
 test("nested tags list their scripts at every level", () => {
   const { all, paths } = tagIndex([
     { id: s1, info: { tags: ["a/b"] } },

@@ -10,7 +10,7 @@ import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { leavingInfo } from "@features/sharing/roles";
 import { dict, getIn, lookup, type Path, values } from "@model/data";
-import { currentProjectId, setDeskState, typedText, warning } from "../desk-state";
+import { currentProjectId, isConfirmedBy, setDeskState, typedText, warning } from "../desk-state";
 
 type Of = { readonly "project-id": ProjectId };
 /** Files that become the scripts of the new project. */
@@ -258,7 +258,7 @@ handle(":projects/delete-prompt", (context, { "project-id": id }) => {
 handle(":projects/delete", (context, { "project-id": id }): Effects => {
   const { state, text } = context;
   const typed = typedText(state, CONFIRMATION);
-  if (typed.normalize() !== confirmationFor(context, id).normalize()) {
+  if (!isConfirmedBy(typed, confirmationFor(context, id))) {
     const problem = text("desk/invalid-confirmation", "Invalid delete confirmation");
     return { dispatch: [warning(problem)] };
   }

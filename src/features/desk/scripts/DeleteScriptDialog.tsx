@@ -5,6 +5,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFocusOnce } from "@client/ui/instance";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { type FormEvent, useState } from "react";
+import { isConfirmedBy } from "../desk-state";
 
 export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const { dispatch, text } = useApp();
@@ -13,8 +14,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const focusOnce = useFocusOnce<HTMLInputElement>();
   const name = scriptName(script ?? {}, text);
   const phrase = `${text("desk/delete-phrase", "delete")} ${name}`;
-  // A title may have been copied from a Mac's file name, with its accents behind the letters.
-  const isConfirmed = typed.normalize() === phrase.normalize();
+  const isConfirmed = isConfirmedBy(typed, phrase);
   const { names: keepers = [], "in-project?": staysInProject } = useQuery(":scripts/keepers", id) ?? {};
   const copies = script?.["copy-count"] ?? 0;
   const warnings = keepers.length
