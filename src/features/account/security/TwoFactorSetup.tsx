@@ -16,7 +16,7 @@ function CodeField() {
   const { dispatch, text } = useApp();
   const [code, setCode] = useState("");
   const change = (typed: string) => {
-    const otp = typed.replace(/\D/g, "").slice(0, DIGITS);
+    const otp = typed.replace(/\P{Nd}/gu, "").slice(0, DIGITS);
     const isComplete = otp.length === DIGITS;
     setCode(isComplete ? "" : otp);
     if (isComplete) dispatch(event(":desk/send-2fa-code", { otp }));

@@ -24,6 +24,10 @@ export function changeSecrets(store: Store, accountId: string, changes: Partial<
 export const needsCode = (store: Store, accountId: string): boolean =>
   Boolean(store.get(":account-secrets", accountId)?.["two-factor"]);
 
+/** Arabic and Persian keyboards write digits of their own, and input methods wide ones. */
+const plainDigits = (code: string): string =>
+  code.replace(/[\u0660-\u0669\u06f0-\u06f9\uff10-\uff19]/g, (digit) => String(digit.charCodeAt(0) % 16));
+
 /** Uses the code up if it is right. Wrong ones count against the account, from wherever they come. */
 export const spendCode = (
   { store, settings }: Service,
@@ -38,7 +42,7 @@ export const spendCode = (
       stepOf(
         unsealed(settings.dataDir, kept["sealed-secret"]),
         kept["last-step"] ?? 0,
-        code.replace(/\s/g, ""),
+        plainDigits(code).replace(/\s/g, ""),
       );
     if (!kept || !step) return false;
     changeSecrets(store, accountId, { [which]: { ...kept, "last-step": step } });

@@ -52,6 +52,12 @@ test("a password reset leaves the codes on; a code may start with 0 and works on
   expect(field((await signIn("bob", { otp })).body, "wrong-otp?")).toBe(true);
 });
 
+test("a code may be typed in the digits of an Arabic keyboard", async () => {
+  const { app } = await turnCodesOn(await signedUp(service, "eve"));
+  const otp = app.code(1).replace(/\d/g, (digit) => String.fromCharCode(0x660 + Number(digit)));
+  expect((await signIn("eve", { otp })).status).toBe(200);
+});
+
 test("the phrase turns the codes off while the service is stopped", async () => {
   const { phrase } = await turnCodesOn(await signedUp(service, "cleo"));
   await service.restart(() => {
