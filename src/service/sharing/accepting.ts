@@ -54,21 +54,28 @@ const invitationByToken = (store: Store, token: string): Invitation | undefined 
 const grantsOf = (store: Store, accountId: string, level: Level): Collaborator[] =>
   store.find(":collaborators", "account-id", accountId).filter((grant) => isSameLevel(grant, level));
 
+const MOMENT_MS = 1000;
+
 /**
  * What an admin took from somebody doesn't come back by a link that they already had, nor by one to a part of it. A mail
  * was meant for them.
  */
 function wasTakenSince(store: Store, accountId: string, invitation: Invitation): boolean {
   const script = invitation.email ? undefined : scriptAt(store, invitation);
-  const projectId = script?.["project-id"];
+  const project = store.get(":projects", script?.["project-id"]);
   const places = [
     invitation,
     ...(script ? [{ "script-id": script.id }] : []),
-    ...(projectId ? [{ "project-id": projectId }] : []),
+    ...(project ? [{ "project-id": project.id }] : []),
   ];
+  // Older versions noted the end of a project as if all its members had been sent away just then.
+  const wasByEnd = (grant: Collaborator) =>
+    grant["project-id"] && Number(project?.["deleted-at"]) - Number(grant["reduced-at"]) < MOMENT_MS;
   return places
     .flatMap((level) => grantsOf(store, accountId, level))
-    .some((grant) => grant["reduced-at"] && grant["reduced-at"] >= invitation["inserted-at"]);
+    .some(
+      (grant) => grant["reduced-at"] && grant["reduced-at"] >= invitation["inserted-at"] && !wasByEnd(grant),
+    );
 }
 
 function isValid(store: Store, invitation: Invitation, accountId: string | undefined): boolean {

@@ -6,6 +6,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, orderParagraphs } from "@model/document/paragraph";
 import { newFootnoteOps, webpageReference } from "@model/notes/footnotes";
 import { newNoteOps } from "@model/notes/note-ops";
+import { openStore } from "@service/storage/store";
 import { typing } from "@service/test-belongings";
 import {
   type Answer,
@@ -17,7 +18,7 @@ import {
   testService,
   thenOf,
 } from "@service/test-client";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import type { Collaborator, Invitation } from "./records";
 
 let service: Awaited<ReturnType<typeof testService>>;
@@ -176,9 +177,27 @@ test("an old link to a script or its draft doesn't bring back who was removed fr
   expect(await accept(cleo, further[0]!)).toBe(200);
   expect(await accept(bea, await link({ "script-id": script }))).toBe(200);
   // With the project everybody loses it, but nobody is sent away.
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
   await ada.mutate(":projects/delete", { "project-id": project });
   expect(await accept(dan, further[0]!)).toBe(200);
   for (const client of [eve, finn]) for (const old of further) expect(await accept(client, old)).toBe(422);
+});
+
+test("nor was anybody sent away from a project that an older version has deleted", async () => {
+  const { "project-id": project } = thenOf(await ada.mutate(":projects/create", { name: "Show" }));
+  const { script } = await newScript(ada, { "project-id": project });
+  const toScript = await link({ "script-id": script });
+  await accept(dan, await link({ "project-id": project }));
+  await ada.mutate(":projects/delete", { "project-id": project });
+  await service.restart(() => {
+    const store = openStore(service.dataDir);
+    for (const grant of store.find(":collaborators", "project-id", String(project)))
+      if (grant.role !== "owner")
+        store.put(":collaborators", grant.id, { ...grant, "reduced-at": grant["revoked-at"] });
+    store.close();
+  });
+  expect(await accept(dan, toScript)).toBe(200);
 });
 
 test("a mailed invitation is for its address or its token, once", async () => {
