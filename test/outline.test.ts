@@ -185,6 +185,21 @@ describe("the outline of a screenplay", () => {
     await stored(draft, scriptOf).toBe("A1 A2 D1 D2 C1 C2");
   });
 
+  test("a row's words that are selected to beyond its edge make way for what is typed", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}`);
+    const rows = page.locator(".contents-row.is-beat");
+    await rows.first().dblclick(patient);
+    const title = rows.first().locator("[contenteditable=true]").first();
+    await title.hover({ position: { x: 1, y: 8 }, ...patient });
+    await page.mouse.down();
+    await title.hover();
+    await rows.nth(1).hover();
+    await page.mouse.up();
+    await page.keyboard.type("Rain");
+    await stored(draft).toBe("One: Rain B | Two: C D");
+  });
+
   test("cards and columns are moved by keys alone", async () => {
     const draft = await story(writer);
     const page = await writer.open(`/drafts/${draft}?view=board`);

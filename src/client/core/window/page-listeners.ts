@@ -48,6 +48,23 @@ function topicOf(state: unknown) {
   }
 }
 
+// Who selects the words of a field to beyond its edge ends that with a click on what lies around both places. There it
+// means nothing, and mustn't close the field.
+listenOnPage(({ platform: { window } }) => {
+  let field: Element | null = null;
+  const begin = ({ target }: MouseEvent) => {
+    // Safe: one can press nothing else.
+    field = (target as Element).closest("input, textarea, [contenteditable=true]");
+  };
+  const end = (click: MouseEvent) => {
+    // A key clicks, too.
+    if (click.detail > 0 && field && !field.contains(click.target as Node)) click.stopImmediatePropagation();
+    field = null;
+  };
+  window.addEventListener("mousedown", begin, { capture: true });
+  window.addEventListener("click", end, { capture: true });
+});
+
 listenOnPage(({ dispatch, platform: { window } }) => {
   leaveFieldOnClosing(window);
   window.addEventListener("popstate", ({ state }) => {
