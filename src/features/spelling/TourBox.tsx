@@ -2,7 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { isApplePlatform } from "@client/core/start/environment";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
-import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
+import { Fragment, type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import type { Tour } from "./state";
 
 const MOST_SUGGESTIONS = 5;
@@ -50,7 +50,8 @@ function Body({ tour: { "active?": isActive, current, suggestions } }: { readonl
       </p>
     );
   return (
-    <>
+    // Each word has buttons of its own, so the second half of a double click doesn't count for the next one.
+    <Fragment key={`${current.id} ${current.range[0]}`}>
       <p className="tour-word">{current.word}</p>
       {suggestions?.length === 0 && <p>{text("spellcheck/no-suggestions", "No suggestions")}</p>}
       {suggestions?.slice(0, MOST_SUGGESTIONS).map((label, index) => (
@@ -61,7 +62,7 @@ function Body({ tour: { "active?": isActive, current, suggestions } }: { readonl
         hint={isApplePlatform ? "⌘↵" : "Ctrl+↵"}
         run={learn}
       />
-    </>
+    </Fragment>
   );
 }
 

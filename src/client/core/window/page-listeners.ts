@@ -87,3 +87,51 @@ listenOnPage(({ dispatch, platform: { window } }) => {
       dispatch(event(":window/system-theme", { "dark?": matches })),
     );
 });
+
+const buttons = 'button, [role="button"], [role="option"], [role^="menuitem"]';
+
+type Hit = {
+  readonly button: Element | null;
+  /** As the button reads now. */
+  readonly words: string | null | undefined;
+  readonly isInDialog: boolean;
+  readonly at: number;
+};
+
+function hitBy({ target, timeStamp: at }: MouseEvent): Hit {
+  // Safe: one can press nothing else.
+  const element = target as Element;
+  const button = element.closest(buttons);
+  return { button, words: button?.textContent, isInDialog: element.closest("dialog") !== null, at };
+}
+
+/** The longest that a system lets pass between the two presses of a double click. */
+const DOUBLE_CLICK_MS = 1000;
+
+/** Whether the second click would hit what the first one has only brought there, and nobody has read yet. */
+function isStray(first: Hit, second: Hit): boolean {
+  if (second.at > first.at + DOUBLE_CLICK_MS) return false;
+  if (first.button) return second.button !== first.button || second.words !== first.words;
+  // A click beside a menu or a dialog closes it, and the next one is for what lies there. In a text it chooses a word.
+  return second.isInDialog && !first.isInDialog;
+}
+
+// Some click everything twice. The second half would answer a question, press a button of the next screen or choose a
+// word behind a menu, which the next letter replaces.
+listenOnPage(({ platform: { window } }) => {
+  let first: Hit | undefined;
+  let isTaken = false;
+  const take = (press: MouseEvent) => {
+    if (press.type === "mousedown") {
+      const hit = hitBy(press);
+      // Whoever goes on clicking means what is there by then.
+      isTaken = press.detail === 2 && first !== undefined && isStray(first, hit);
+      if (press.detail < 2) first = hit;
+    }
+    if (!isTaken || press.detail !== 2) return;
+    press.preventDefault();
+    press.stopImmediatePropagation();
+  };
+  for (const type of ["mousedown", "mouseup", "click", "dblclick"] as const)
+    window.addEventListener(type, take, { capture: true });
+});
