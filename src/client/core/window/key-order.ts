@@ -1,7 +1,7 @@
 // Who hears a key before the field, menu or dialog that has the keyboard. Each of them can keep it from all behind, with
 // `stopImmediatePropagation`, and let it come again as a copy. docs/keys.md tells the whole way.
 
-import { isOfInputMethod } from "./pressed-key";
+import { isEnterInWord, isOfInputMethod } from "./pressed-key";
 
 /** In this order, whatever was imported first. The names are those of the files. */
 const files = [
@@ -38,7 +38,7 @@ if (typeof window === "object")
       }
       // In a plain field no view hears these. Rich text needs them, and has ways of its own.
       const isRich = pressed.target instanceof HTMLElement && pressed.target.isContentEditable;
-      if (isOfInputMethod(pressed) && !isRich) pressed.stopImmediatePropagation();
+      if (isOfInputMethod(pressed) && !isEnterInWord(pressed) && !isRich) pressed.stopImmediatePropagation();
     },
     { capture: true },
   );

@@ -21,6 +21,13 @@ export const isApple = ({ platform, userAgent }: Navigator): boolean =>
 export const isOfInputMethod = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
   isComposing || keyCode === 229;
 
+/**
+ * Android composes each word until the space behind it: an Enter before that has its own code, and is meant for the field.
+ * On an iPhone only input methods compose.
+ */
+export const isEnterInWord = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
+  isComposing && keyCode === 13 && !isApple(navigator);
+
 /** Whether it writes a sign where there is text. AltGr, and Option on a Mac, then choose the sign as Shift does. */
 export function writesSign(pressed: KeyboardEvent, isMac = isApple(navigator)): boolean {
   const { key = "", ctrlKey, metaKey, altKey } = pressed;

@@ -89,7 +89,8 @@ listenOnPage((system) => {
   window.addEventListener("keydown", (pressed) => {
     const target = pressed.target as HTMLElement;
     // An editor prevents keys such as Mod-B without using them; those it uses don't get here.
-    if (isOfInputMethod(pressed) || (pressed.defaultPrevented && !target.isContentEditable)) return;
+    // Nor do those of an input method from a plain field.
+    if (target.isContentEditable ? isOfInputMethod(pressed) : pressed.defaultPrevented) return;
     const descriptor = keyDescriptor(pressed);
     const input = target.closest?.("input, textarea, select");
     const command = matchShortcut?.(system, descriptor, {
