@@ -4,7 +4,7 @@ import { allEntries } from "@features/commands/command-groups";
 import { dict } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { beatsPath } from "@model/outline/cards";
-import type { Page } from "playwright-core";
+import { devices, type Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { button, choose, lateCode, patient, press, writable } from "./gestures";
@@ -263,6 +263,18 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     await press(page, "Control+v");
     await page.keyboard.type(" Low.");
     await expectTexts("INT. CELLAR", "A lamp burns. Low.");
+  });
+
+  test.runIf(flavour === "kestrane")("lines typed for a new script stay apart on a tablet", async () => {
+    const writer = await Writer.signUp(product);
+    const page = await writer.open("/desk", { userAgent: devices["Pixel 7"]!.userAgent });
+    await lateCode(page);
+    await button(page, "Create").click(patient);
+    await choose(page, "New Script");
+    await press(page, "Enter");
+    await page.keyboard.type("INT. CELLAR\nA lamp burns.");
+    const line = page.locator("#page-container .paragraph").getByText("A lamp burns.", { exact: true });
+    await line.waitFor(patient);
   });
 
   test.runIf(flavour === "kestrane")(

@@ -109,7 +109,10 @@ export function pressAgain(document: Document, pressed: KeyboardEvent, isWhereMe
   // Without any, what is selected in the new field stays.
   if (text) document.execCommand("insertText", false, text);
   if (text !== undefined) return;
-  if (!target.dispatchEvent(copyOfKey(pressed))) return;
+  const copy = copyOfKey(pressed);
+  // On phones and tablets the editor leaves an Enter with its code to the browser, which makes nothing of a copy.
+  if (key === "Enter") Object.defineProperty(copy, "keyCode", { value: 0 });
+  if (!target.dispatchEvent(copy)) return;
   const chord = keyChord(keyDescriptor(pressed));
   if (chord === "Mod-A") return void document.execCommand("selectAll");
   if (chord === "Mod-C" || chord === "Mod-X")
