@@ -189,6 +189,15 @@ describe("a new script", () => {
     expect(page.requests("/scripts").map((request) => request.params)).toEqual([params, params]);
   });
 
+  test("whose button was clicked twice still gets the next words", () => {
+    const page = desk(topic(":desk"), { app: "plumetta" });
+    page.dispatch(event(":scripts/new"));
+    // The second press has let them go.
+    page.dispatch(event(":scripts/new"));
+    expect(page.requests("/scripts")).toHaveLength(1);
+    expect(page.effects.filter(([key]) => key === "hold-keys")).toHaveLength(2);
+  });
+
   test("made on the page of a project that can only be read becomes one's own", () => {
     const page = desk(inFolder, { projects: dictById([{ id: p1, role: "readonly" }]) });
     page.dispatch(event(":scripts/new"));

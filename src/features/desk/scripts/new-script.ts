@@ -9,7 +9,7 @@ import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, getIn, lookup } from "@model/data";
+import { type Dict, getIn, lookup, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { DEFAULT_PAGE_TARGET } from "@model/formats/format-values";
 import { hasPlaceholders, type Template, type TemplateLists } from "@model/templates/template";
@@ -106,6 +106,8 @@ pathQueries({
   ":desk/templates": [":desk/state", ":templates"],
 });
 
+const creatingPath: Path = [":desk/state", ":scripts/new", ":creating?"];
+
 const dialogOf = (state: State): NewScriptDialog => state["desk/state"]?.["scripts/new"] ?? {};
 const metaDataOf = (state: State): NewScriptMetaData => state["desk/state"]?.["scripts.new/meta-data"] ?? {};
 
@@ -178,13 +180,17 @@ function contentOf(
 
 handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undefined => {
   const request = payload ?? {};
-  // A key that is held down or a double click makes one script; dropped files are never left out.
-  if (dialogOf(state)["creating?"] && !request.file) return undefined;
   // The dialog may be open for another script.
   const metaData = request["remaining-files"] ? {} : metaDataOf(state);
   const wanted = request["project-id"] ?? metaData["project-id"] ?? null;
   const projectId = projectForNewScripts(state, wanted);
   const template = templateFor(state, request, projectId);
+  const isImport = Boolean(request.file || request["import-url"]);
+  const isBlank = !(template || request.level || isImport || request["script-id"]);
+  // A key that is held down or a double click makes one script, whose words wait again after the second press. Dropped
+  // files are never left out.
+  if (dialogOf(state)["creating?"] && !request.file)
+    return isBlank ? { "hold-keys": creatingPath } : undefined;
   if (template && hasPlaceholders(template) && !request["template-data"]) {
     return {
       "apply-ops": changeNewScript(state, {}, { template, "project-id": projectId }),
@@ -192,8 +198,6 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
     };
   }
   const folderId = projectId === currentProjectId(asked) ? topicFolderId(asked.topic) : undefined;
-  const isImport = Boolean(request.file || request["import-url"]);
-  const isBlank = !(template || request.level || isImport || request["script-id"]);
   const sent: Sent = {
     "blank?": isBlank,
     "project-id": projectId,
@@ -202,7 +206,7 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
   };
   return {
     "apply-ops": request["remaining-files"] ? [] : changeNewScript(state, { "creating?": true, error: null }),
-    ...(isBlank && { "hold-keys": [":desk/state", ":scripts/new", ":creating?"] }),
+    ...(isBlank && { "hold-keys": creatingPath }),
     http: {
       method: ":post",
       uri: isImport ? "/import_scripts" : "/scripts",
