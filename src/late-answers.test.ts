@@ -172,6 +172,18 @@ test("files that are being imported leave the dialog for a new script alone", as
   expect(at(waiting.at(-1)?.asked, ":title")).toBe("Heat");
 });
 
+test("an import that was cancelled leaves the dialog to the next script", async () => {
+  const { app, answer } = open(stateIn(folder("f1")));
+  app.dispatch(event(":scripts/new", {}));
+  app.dispatch(event(":scripts.new/create", { file: new File(["x"], "Alien.pdf") }));
+  app.dispatch(event(":scripts.new/cancel"));
+  app.dispatch(event(":scripts/new", {}));
+  app.dispatch(event(":scripts.new/set-meta-data", { title: "Heat" }));
+  await answer({ "hash-id": "new", "script-id": "new" });
+  const { "scripts/new": dialog, "scripts.new/meta-data": typed } = app.state["desk/state"] ?? {};
+  expect([app.state.topic, dialog?.["open?"], typed?.title]).toEqual([folder("f1"), true, "Heat"]);
+});
+
 test("a new document is made while files are still being imported", () => {
   const { app } = open(stateIn(folder("f1"), { app: "plumetta" }));
   app.dispatch(dropFiles);

@@ -254,6 +254,8 @@ handle(":scripts.new/created", ({ state, text }, answer) => {
   const isDropped = answer["remaining-files"] !== undefined;
   const dialog = dialogOf(state);
   const waits = isDropped ? !dialog["open?"] : dialog["creating?"];
+  // Whoever has cancelled an import may fill the dialog in again before its answer comes.
+  const isForAnother = dialog["open?"] && !waits;
   const scriptId = answer.reply?.["script-id"];
   const isForChallenge = state["desk/state"]?.["nanowrimo/new-script"]?.["creating?"];
   const opening = [
@@ -269,7 +271,7 @@ handle(":scripts.new/created", ({ state, text }, answer) => {
     ...(answer["blank?"] && waits && { "hold-words": true }),
     "apply-ops": setDeskState({ "import-failures": rest.length > 0 ? messages : [] }),
     dispatch: [
-      ...(isDropped ? [] : [event(":scripts.new/cancel")]),
+      ...(isDropped || isForAnother ? [] : [event(":scripts.new/cancel")]),
       refetchDesk,
       ...(rest.length > 0 ? rest : opening),
     ],
