@@ -424,6 +424,30 @@ test("a field outside the document brings its own words back before Control and 
   vi.useRealTimers();
 });
 
+test("lines that are dropped from another window come as if they were pasted there", () => {
+  const pasted: unknown[] = [];
+  const field = open(
+    { t: "One four" },
+    {
+      onPaste: (_, { state }, { clipboardData }) => {
+        pasted.push(state.selection.from, clipboardData?.getData("text/plain"));
+        return true;
+      },
+    },
+  );
+  vi.spyOn(field.view, "posAtCoords").mockReturnValue({ pos: 4, inside: -1, affinity: 1 });
+  const drop = (text: string) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData("text/plain", text);
+    const dropped = new Event("drop", { bubbles: true, cancelable: true });
+    field.view.dom.dispatchEvent(Object.assign(dropped, { dataTransfer }));
+  };
+  drop("two\nthree");
+  expect([pasted, field.stored().t]).toEqual([[4, "two\nthree"], "One four"]);
+  drop("two ");
+  expect(field.stored().t).toBe("One two four");
+});
+
 test("a beat's field tells of its caret, and a second bracket offers notes to link", () => {
   const sent: AppEvent[] = [];
   const dispatch = (each: AppEvent) => void sent.push(each);

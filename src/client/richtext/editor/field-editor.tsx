@@ -136,6 +136,7 @@ export class FieldEditor {
             this.paste(paste, slice)
           );
         },
+        handleDrop: (_, drop) => this.takeDroppedLines(drop),
         handleDOMEvents: {
           keydown: (_, pressed) => {
             this.lastKey = pressed.key;
@@ -426,6 +427,17 @@ export class FieldEditor {
     clipboardData.setData("text/plain", data);
     this.view.dom.dispatchEvent(pasteOf(clipboardData));
     return true;
+  }
+
+  /** From another window they come as if they were pasted there: the editor would run them into one another. */
+  private takeDroppedLines({ dataTransfer: data, clientX: left, clientY: top }: DragEvent): boolean {
+    const { view } = this;
+    const at = view.posAtCoords({ left, top });
+    const isSeveral = /[\r\n]/.test(data?.getData("text/plain").trim() ?? "");
+    if (view.dragging || !data || !at || !isSeveral) return false;
+    view.focus();
+    view.dispatch(select(view.state.tr, { offset: at.pos }));
+    return !view.dom.dispatchEvent(pasteOf(data));
   }
 
   /** Input methods and keyboards on the screen may keep a key's name, and this alone tells of it. */
