@@ -76,7 +76,7 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await press(first, "Enter");
     await first.keyboard.type(" look #Props");
     await press(first, "Enter");
-    await card(first).getByText("#Props").waitFor(patient);
+    await card(first).locator(".tag", { hasText: "#Props" }).waitFor(patient);
     await press(first, "Control+Enter");
     await item(second, "Why red, @Bob look #Props").waitFor(patient);
     await marks(second).toEqual(["She opens the [red door] and waits."]);
@@ -88,9 +88,11 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     // It goes by itself some seconds after the last letter.
     await Promise.all([
       card(first).getByText("Bob is typing...").waitFor(patient),
-      write(second, "<img src=x onerror=alert(1)>"),
+      write(second, "<img src=x onerror=alert(1)> #Water"),
     ]);
-    await press(second, "Control+Enter");
+    // The reply goes before the service has made its new tag.
+    await press(second, "Enter", "Control+Enter");
+    await card(first).getByText("#Water").waitFor(patient);
     await card(first).locator(".comment-item").hover(patient);
     await button(card(first).locator(".comment-item"), "Add reaction").click();
     await button(first, "💯").click();

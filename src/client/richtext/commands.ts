@@ -58,7 +58,12 @@ declare module "@client/core/loop/commands" {
     ":quill/toggle-formats": (keys: readonly FormatKey[], selection?: FieldSelection | null) => void;
     /** Highlights each stretch in its colour. */
     ":quill/set-color": (colors: readonly (readonly [range: TextRange, color: string])[]) => void;
-    ":pm/insert-tag": (at: { readonly offset: number; readonly "tag-id": string }) => void;
+    /** With a label the tag comes in place of the label, wherever it is by then. */
+    ":pm/insert-tag": (at: {
+      readonly offset: number;
+      readonly "tag-id": string;
+      readonly label?: string | undefined;
+    }) => void;
     ":pm/insert-mention": (at: { readonly offset: number; readonly "account-id": string }) => void;
     ":pm/insert-container-ref": (at: {
       readonly offset: number;

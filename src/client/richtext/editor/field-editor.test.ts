@@ -394,6 +394,17 @@ test("a tag that comes late leaves its writer behind the words that they have ty
   expect(field.view.hasFocus()).toBe(false);
 });
 
+test("a new tag comes in place of its label, where that is by then, and nowhere once the comment is sent", () => {
+  const field = open({ t: "Loud #Big Sound here" }, { docKind: ":comment" });
+  field.select(0);
+  field.type("Very ");
+  const tag = command(":pm/insert-tag", { offset: 5, "tag-id": "t", label: "Big Sound" });
+  field.run(tag);
+  expect(field.stored().t).toMatch(/^Very Loud . here$/);
+  field.run(tag);
+  expect(field.stored().t).toMatch(/^Very Loud . here$/);
+});
+
 test.each(["z", "я", "ז"])("Control and %s take back what was typed in a comment", (key) => {
   const field = open({ t: "a" }, { docKind: ":comment", onTextChange: () => undefined });
   field.type("b");

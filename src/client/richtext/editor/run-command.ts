@@ -75,7 +75,12 @@ function commandsOf(editor: FieldEditor): Commands {
         }, state.tr),
       ),
     // Its picker gives the keyboard back. A new tag comes later, when the writer may be in another text.
-    ":pm/insert-tag": (at) => view.dispatch(insertReference(state, "tag", at.offset, at["tag-id"])),
+    ":pm/insert-tag": ({ offset, "tag-id": id, label = "" }) => {
+      const written = `#${label}`;
+      const { t } = editor.value;
+      const at = label && !t.startsWith(written, offset) ? t.indexOf(written) : offset;
+      if (at >= 0) view.dispatch(insertReference(state, "tag", at, id, written));
+    },
     ":pm/insert-mention": (at) => edit(insertReference(state, "mention", at.offset, at["account-id"])),
     ":pm/insert-container-ref": (at) =>
       edit(insertReference(state, "container-ref", at.offset, at["container-ref"])),

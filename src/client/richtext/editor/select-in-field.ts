@@ -20,18 +20,19 @@ export function selecting(state: EditorState, selection: FieldSelection | null |
 
 const triggers = { tag: "#", mention: "@", "container-ref": "/" } as const;
 
-/** Puts a reference in place of the sign that opened its picker. */
+/** Puts a reference in place of the sign that opened its picker, or of what is `written` there. */
 export function insertReference(
   { tr, doc, schema, selection }: EditorState,
   kind: Exclude<ReferenceKind, "footnote">,
   offset: number,
   target: unknown,
+  written: string = triggers[kind],
 ): Transaction {
   const type = schema.nodes[kind];
   if (!type) return tr;
   const [at] = positionsOf(doc, { offset });
-  const hasTrigger = doc.nodeAt(at)?.isText && doc.textBetween(at, at + 1) === triggers[kind];
-  const end = hasTrigger ? at + 1 : at;
+  const behind = Math.min(at + written.length, doc.content.size);
+  const end = doc.nodeAt(at)?.isText && doc.textBetween(at, behind) === written ? behind : at;
   const changed = tr.replaceWith(at, end, type.create({ target }));
   // A new tag comes with the service's answer. Whoever has typed on by then stays behind their words.
   return selection.head > end ? changed : select(changed, { offset: at + 1 });

@@ -65,9 +65,12 @@ function TagList({ at, above }: ListProps) {
       createNew
       createNoun={text("comments/tag-noun", "tag")}
       onSelect={({ id }) => dispatch(event(":comments/tag", { ...at, "tag-id": id }))}
-      onCreate={(label) =>
-        dispatch(event(":comments/create-tag", { label, "then-event": event(":comments/tag", at) }))
-      }
+      onCreate={(label) => {
+        dispatch(event(":comments/write-tag", { ...at, label }));
+        dispatch(
+          event(":comments/create-tag", { label, "then-event": event(":comments/tag", { ...at, label }) }),
+        );
+      }}
       onDismiss={() => dispatch(event(":comments/stop-tag"))}
     />
   );

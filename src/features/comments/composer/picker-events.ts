@@ -19,7 +19,10 @@ declare module "@client/core/loop/events" {
     ":comments/stop-tag": null;
     /** Closes either picker, and writes what was typed into it. */
     ":comments/type-past-picker": { readonly typed: string };
-    ":comments/tag": AtTrigger & { readonly "tag-id"?: string };
+    /** A new tag's label stands in the text until the tag is there, and is sent with it before. */
+    ":comments/write-tag": AtTrigger & { readonly label: string };
+    /** With a label the tag comes in place of it. */
+    ":comments/tag": AtTrigger & { readonly "tag-id"?: string; readonly label?: string };
   }
 }
 
@@ -56,11 +59,18 @@ handle(":comments/mention", (_, { "input-path": path, offset, "account-id": id }
   "paragraph-command": toInput(path, command(":pm/insert-mention", { offset, "account-id": id })),
 }));
 
-handle(":comments/tag", (_, { "input-path": path, offset, "tag-id": id }) =>
+handle(":comments/write-tag", (_, { "input-path": path, offset, label }) => ({
+  "paragraph-command": toInput(
+    path,
+    command(":quill/replace-text", { replacement: `#${label}`, selection: { offset, length: 1 } }),
+  ),
+}));
+
+handle(":comments/tag", (_, { "input-path": path, offset, "tag-id": id, label }) =>
   id
     ? {
         metrics: [["comment-tagged"]],
-        "paragraph-command": toInput(path, command(":pm/insert-tag", { offset, "tag-id": id })),
+        "paragraph-command": toInput(path, command(":pm/insert-tag", { offset, "tag-id": id, label })),
       }
     : undefined,
 );
