@@ -89,6 +89,23 @@ test("whoever writes on in an empty line keeps the first letter, which could cho
   await expect.poll(() => writer.texts(draft), patient).toEqual(expected);
 });
 
+test("a key right behind an Enter that had to wait reaches the bar of elements which that has opened", async () => {
+  const { draft, page } = await write();
+  const press = await keysOf(page);
+  // Five keys are written as they come, the first of them slowly. Only then the page falls behind, and keeps the next.
+  await page.evaluate(() => {
+    const stand = (milliseconds: number) => {
+      const until = performance.now() + milliseconds;
+      while (performance.now() < until);
+    };
+    window.addEventListener("keydown", ({ key }) => key === "D" && stand(1200), true);
+    setTimeout(stand, 0, 500);
+  });
+  for (const letter of "Dusk\r\r\tann") press(letter);
+  const expected = ["Dusk", "Ann"].map((line) => [":action", line]);
+  await expect.poll(() => writer.texts(draft), patient).toEqual(expected);
+});
+
 test("letters keep their order when a co-writer takes the line from under them", async () => {
   const draft = await writer.newDraft([
     [":scene", "INT. HOUSE - DAY"],

@@ -45,10 +45,13 @@ export function copyOfKey(pressed: KeyboardEvent): KeyboardEvent {
   return copy;
 }
 
-/** The keyboard may have moved on while the key is on its way to where that was. */
-export function passOn(pressed: KeyboardEvent): void {
+/**
+ * The keyboard may have moved on while the key is on its way to where that was. `isAnew` also lets those hear it who have
+ * begun to listen meanwhile.
+ */
+export function passOn(pressed: KeyboardEvent, isAnew = false): void {
   const { activeElement } = document;
-  if (!activeElement || activeElement === pressed.target) return;
+  if (!activeElement || (activeElement === pressed.target && !isAnew)) return;
   pressed.stopImmediatePropagation();
   // Unless somebody uses it, the browser does with it what it does where the keyboard is now.
   if (!activeElement.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();

@@ -113,9 +113,10 @@ listenOnPage(({ platform: { window } }) => {
       pressed.preventDefault();
       pressed.stopImmediatePropagation();
     } else {
+      const isBehind = keptKeys.length > 0;
       writeFor(Number.POSITIVE_INFINITY);
-      // An Enter before it may have moved the keyboard on.
-      if (!areKeysHeld()) passOn(pressed);
+      // An Enter before it may have moved the keyboard on, or opened the bar of elements.
+      if (!areKeysHeld()) passOn(pressed, isBehind);
     }
   };
   hearKeys("keys-ahead", take);
