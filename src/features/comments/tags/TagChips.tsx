@@ -3,9 +3,10 @@ import { useQuery } from "@client/core/views/view";
 import { themeColor } from "@client/ui/styles/colors";
 import type { CommentRecord } from "@model/comments/records";
 
-/** The tags of the open script, without deleted ones. */
+/** The tags of the open script, without deleted ones. A reviewer gets those that the review shows. */
 export function useScriptTags(): readonly CustomTag[] {
-  return useQuery(":scripts/custom-tags", useQuery(":edited-script-id") ?? "");
+  const shownId = useQuery(":edited-script-id") ?? "";
+  return useQuery(":scripts/custom-tags", useQuery(":reviews/script-id") ?? shownId);
 }
 
 export const TagChip = ({ tag: { label, color = "gray" } }: { readonly tag: Omit<CustomTag, "id"> }) => (
