@@ -23,10 +23,10 @@ export const isOfInputMethod = ({ isComposing, keyCode }: KeyboardEvent): boolea
 
 /**
  * Android composes each word until the space behind it: an Enter before that has its own code, and is meant for the field.
- * On an iPhone only input methods compose.
+ * On an iPhone only input methods compose, and on Linux some let an Enter through that was to confirm a word.
  */
 export const isEnterInWord = ({ isComposing, keyCode }: KeyboardEvent): boolean =>
-  isComposing && keyCode === 13 && !isApple(navigator);
+  isComposing && keyCode === 13 && navigator.maxTouchPoints > 0 && !isApple(navigator);
 
 /** Whether it writes a sign where there is text. AltGr, and Option on a Mac, then choose the sign as Shift does. */
 export function writesSign(pressed: KeyboardEvent, isMac = isApple(navigator)): boolean {
