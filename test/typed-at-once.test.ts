@@ -241,7 +241,10 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       // Pressed a little long, it makes no empty lines.
       for (let count = 3; count > 0; count--) await page.keyboard.down("Enter");
       await page.keyboard.up("Enter");
-    } else await choose(page, "Empty Document");
+    } else {
+      // Some click everything twice.
+      await page.getByRole("menuitem", { name: "Empty Document", exact: true }).dblclick(patient);
+    }
     await page.keyboard.type("INT. CELLAR\nA lamp burns.", { delay: 30 });
     // What waits is also cut and pasted, and not what the clipboard held before.
     await press(page, "Control+a", "Control+a", "Control+x", "Control+v");

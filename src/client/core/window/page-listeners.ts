@@ -96,17 +96,21 @@ type Hit = {
   readonly words: string | null | undefined;
   readonly isInDialog: boolean;
   readonly at: number;
+  readonly x: number;
+  readonly y: number;
 };
 
-function hitBy({ target, timeStamp: at }: MouseEvent): Hit {
+function hitBy({ target, timeStamp: at, clientX: x, clientY: y }: MouseEvent): Hit {
   // Safe: one can press nothing else.
   const element = target as Element;
   const button = element.closest(buttons);
-  return { button, words: button?.textContent, isInDialog: element.closest("dialog") !== null, at };
+  return { button, words: button?.textContent, isInDialog: element.closest("dialog") !== null, at, x, y };
 }
 
 /** The longest that a system lets pass between the two presses of a double click. */
 const DOUBLE_CLICK_MS = 1000;
+const USUAL_DOUBLE_CLICK_MS = 500;
+const DOUBLE_CLICK_PX = 2;
 
 /** Whether the second click would hit what the first one has only brought there, and nobody has read yet. */
 function isStray(first: Hit, second: Hit): boolean {
@@ -126,7 +130,7 @@ listenOnPage(({ platform: { window } }) => {
       const hit = hitBy(press);
       // Whoever goes on clicking means what is there by then.
       isTaken = press.detail === 2 && first !== undefined && isStray(first, hit);
-      if (press.detail < 2) first = hit;
+      first = press.detail < 2 ? hit : undefined;
     }
     if (!isTaken || press.detail !== 2) return;
     press.preventDefault();
@@ -134,4 +138,12 @@ listenOnPage(({ platform: { window } }) => {
   };
   for (const type of ["mousedown", "mouseup", "click", "dblclick"] as const)
     window.addEventListener(type, take, { capture: true });
+  // It comes first and counts no clicks. The keys that wait for what the first click has asked for would be let go.
+  const point = (press: PointerEvent) => {
+    if (!first || press.timeStamp > first.at + USUAL_DOUBLE_CLICK_MS) return;
+    const hit = hitBy(press);
+    const isNear = Math.hypot(hit.x - first.x, hit.y - first.y) <= DOUBLE_CLICK_PX;
+    if (isNear && isStray(first, hit)) press.stopImmediatePropagation();
+  };
+  window.addEventListener("pointerdown", point, { capture: true });
 });
