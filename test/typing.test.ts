@@ -2,7 +2,7 @@ import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { inverse } from "@model/operations/undoing/inverse";
-import type { Page } from "playwright-core";
+import { devices, type Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { patient, press } from "./gestures";
@@ -258,6 +258,18 @@ describe.each([
     await press(page, "End");
     await page.keyboard.type(` ${typed}`, { delay: 15 });
     await expect.poll(() => writer.texts(draft), patient).toEqual(lines);
+  });
+
+  test("Enter begins a paragraph on an Android tablet, also with Shift", async () => {
+    const draft = await writer.newDraft([[kind, "One."]]);
+    const page = await writer.open(`/drafts/${draft}`, { userAgent: devices["Pixel 7"]!.userAgent });
+    await page.locator(".paragraph-text", { hasText: "One." }).click();
+    await press(page, "End", "Shift+Enter");
+    await page.keyboard.type("Two.");
+    await press(page, "Enter");
+    await page.keyboard.type("Three.");
+    const texts = async () => (await writer.texts(draft)).map(([, text]) => text);
+    await expect.poll(texts, patient).toEqual(["One.", "Two.", "Three."]);
   });
 
   test("the browser's own undo and redo are those of the document", async () => {

@@ -7,7 +7,7 @@ import type { App } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { noteKeyboard } from "@client/core/window/keyboard-back";
 import { pasteOf } from "@client/core/window/paste-event";
-import { isOfInputMethod, writesSign } from "@client/core/window/pressed-key";
+import { isApple, isOfInputMethod, writesSign } from "@client/core/window/pressed-key";
 import { equal } from "@model/data";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { paragraphById } from "@model/document/paragraph";
@@ -442,10 +442,12 @@ export class FieldEditor {
 
   /** Input methods and keyboards on the screen may keep a key's name, and this alone tells of it. */
   private takeUnnamedKey(input: InputEvent): boolean {
-    const key = this.keyOf(input);
-    if (!key || key === this.lastKey) return false;
+    // On Android the editor leaves Enter to the browser. It knows a new paragraph that comes of that, but no line break.
+    const shiftKey = input.inputType === "insertLineBreak" && !isApple(navigator);
+    const key = shiftKey ? "Enter" : this.keyOf(input);
+    if (!key || (key === this.lastKey && !shiftKey)) return false;
     // Without its code, for which the editor has other ways on phones.
-    const pressed = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    const pressed = new KeyboardEvent("keydown", { key, shiftKey, bubbles: true, cancelable: true });
     return !this.view.dom.dispatchEvent(pressed) || input.inputType !== "insertText";
   }
 
