@@ -264,6 +264,37 @@ describe("a screenplay", () => {
     await page.keyboard.insertText("さくら");
     await expectText("action Rain.", "action さくら");
   });
+
+  test("keeps the letter before an accent where a kind could be chosen, unless a known name begins so", async () => {
+    const { page, expectText } = await open([":action", ""], [":character", "ÉLODIE"]);
+    const devtools = await page.context().newCDPSession(page);
+    const dead = {
+      type: "rawKeyDown",
+      key: "Dead",
+      code: "BracketLeft",
+      windowsVirtualKeyCode: 229,
+    } as const;
+    const begin = async (first: string, accented: string) => {
+      await Promise.all([
+        page.keyboard.press(first),
+        devtools.send("Input.dispatchKeyEvent", dead),
+        devtools.send("Input.imeSetComposition", { text: "^", selectionStart: 1, selectionEnd: 1 }),
+      ]);
+      await page.keyboard.insertText(accented);
+    };
+    await type(page, "Rain.\n\n");
+    await begin("t", "ê");
+    await type(page, "te nue.\n\n");
+    await begin("c", "é");
+    await type(page, "lodie\nGo.");
+    await expectText(
+      "action Rain.",
+      "action Tête nue.",
+      "character élodie",
+      "dialogue Go.",
+      "character ÉLODIE",
+    );
+  });
 });
 
 describe("a document", () => {

@@ -6,6 +6,7 @@ import { type App, answerNow } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { followedKeys, isModifier, pressedAt } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
+import { writesSign } from "@client/core/window/pressed-key";
 import { editorOf } from "@client/richtext/mounted-editors";
 import type { Keyword } from "@model/data";
 import { isKnownBeginning } from "@model/document/keys/completions";
@@ -26,6 +27,10 @@ hearKeys("first-letter", (pressed) => {
 /** A small letter, or any other sign that needs no Shift. */
 const isPlain = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean =>
   [...key].length === 1 && !(ctrlKey || metaKey || shiftKey) && key === key.toLowerCase();
+
+/** What the key may write. An accent comes before its letter, so that can be any letter of the names that has one. */
+const lettersOf = ({ key }: KeyboardEvent, names: Iterable<string>): readonly string[] =>
+  key === "Dead" ? [...[...names].join("")].filter((letter) => letter.normalize("NFD").length > 1) : [key];
 
 type Choice = { readonly id: ParagraphId; readonly before: Keyword; readonly chosen: Keyword };
 
@@ -52,19 +57,23 @@ export function followFirstLetter(app: App, first: KeyboardEvent, choice: Choice
   const take = (pressed: KeyboardEvent) => {
     if (pressed.repeat || isModifier(pressed)) return;
     const { key } = pressed;
+    const isAccent = key === "Dead" && writesSign(pressed);
     const goesOn =
-      isPlain(pressed) &&
+      (isAccent || isPlain(pressed)) &&
       !isCovered(window) &&
       (written === "" || /\p{L}/u.test(key)) &&
       pressedAt(pressed) - pressedAt(first) < 2 * pace * (written.length + 1);
-    const names = answerNow(app, ":analysis/parts")?.["character/name"];
-    if (goesOn && isKnownBeginning(choice.chosen, written + key, names)) {
+    const names = answerNow(app, ":analysis/parts")?.["character/name"] ?? [];
+    const isKnown =
+      goesOn &&
+      lettersOf(pressed, names).some((letter) => isKnownBeginning(choice.chosen, written + letter, names));
+    if (isKnown && !isAccent) {
       written += key;
       followedKeys.add(pressed);
       return;
     }
     window.removeEventListener("keydown", take, true);
-    if (goesOn) writeAnew(app, choice, first.key + written);
+    if (goesOn && !isKnown) writeAnew(app, choice, first.key + written);
   };
   window.addEventListener("keydown", take, true);
 }
