@@ -42,24 +42,46 @@ async function killTab(page: Page): Promise<void> {
   await crashed;
 }
 
+/** How many letters "a" the browser's database has: those of the draft's record and those that were typed after it. */
+const lettersOnDisk = (page: Page) =>
+  page.evaluate(async () => {
+    const done = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => {
+        request.onsuccess = () => resolve(request.result);
+      });
+    const database = await done(indexedDB.open("KestraneProDB"));
+    const stores = ["wip", "ops-buffers"];
+    const transaction = database.transaction(stores);
+    const all = await Promise.all(stores.map((name) => done(transaction.objectStore(name).getAll())));
+    database.close();
+    const longest = (stored: unknown) =>
+      Math.max(0, ...(JSON.stringify(stored).match(/a+/g) ?? []).map(({ length }) => length));
+    return all.flat().reduce((sum: number, stored) => sum + longest(stored), 0);
+  });
+
 test("while keys never pause, the words reach the service, and without it the disk", async () => {
   const { draft, page } = await write();
   const press = await keysOf(page);
-  const holding = setInterval(press, 5, "a");
+  // Faster than letters are drawn. With still more keys, a busy machine would do nothing but hear them.
+  const holding = setInterval(press, 10, "a");
   const written = async () => (await writer.texts(draft))[0]![1].length;
   for (const more of [0, 300]) {
     const before = await written();
     await expect.poll(written, patient).toBeGreaterThan(before + more);
   }
   await product.kill();
-  await page.waitForTimeout(6000);
-  clearInterval(holding);
-  const { length } = (await page.locator(".paragraph-text:focus").textContent())!;
+  let length = 0;
+  // First the record has them, then the rows behind it.
+  for (let times = 0; times < 2; times++) {
+    ({ length } = (await page.locator(".paragraph-text:focus").textContent())!);
+    await expect.poll(() => lettersOnDisk(page), patient).toBeGreaterThan(length);
+  }
   await killTab(page);
+  clearInterval(holding);
   await product.restart();
   const next = await page.context().newPage();
   await next.goto(page.url());
-  await expect.poll(written, patient).toBeGreaterThan(length - 400);
+  await expect.poll(written, patient).toBeGreaterThan(length);
 });
 
 test("a text that comes in a flood becomes what it becomes when somebody types it", async () => {
