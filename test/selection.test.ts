@@ -135,6 +135,21 @@ describe.each([
     await everywhere("One héllo there four");
   });
 
+  test("the middle button, which pastes on Linux, replaces no selected paragraphs", async () => {
+    const { page, everywhere } = await write();
+    await drag(page, [0, 4], [1, 3]);
+    await expect.poll(() => selected(page)).toBe("two|Mid");
+    await page.evaluate(() => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/plain", "Sea");
+      const options = { bubbles: true, cancelable: true };
+      document.body.dispatchEvent(new MouseEvent("mouseup", { ...options, button: 1 }));
+      document.body.dispatchEvent(new ClipboardEvent("paste", { ...options, clipboardData }));
+    });
+    await page.keyboard.type("x");
+    await everywhere("One xdle", "Three four");
+  });
+
   test("Shift and the arrows grow a selection out of its paragraph and back into it", async () => {
     const { page, everywhere } = await write(["Word word", "W", "Word word"]);
     const selects = async (text: string, ...keys: readonly string[]) => {

@@ -165,6 +165,9 @@ export const fieldPasteHandler =
     return true;
   };
 
+/** By then the browser has pasted what a click of the middle button stands for. */
+const CLICK_MS = 100;
+
 /** The paragraph in whose editor the clipboard is used. */
 function editedParagraph(state: State, { target }: ClipboardEvent): Paragraph | undefined {
   const id = state.edit?.tfm?.["paragraph-id"];
@@ -251,8 +254,17 @@ listenOnPage((system) => {
       added = undefined;
     });
   }
+  // On Linux the middle button pastes, too, also beside any field. It means that place, and not the selected paragraphs.
+  let isMiddleClick = false;
+  const noteClick = ({ button }: MouseEvent) => {
+    if (button !== 1) return;
+    isMiddleClick = true;
+    setTimeout(() => (isMiddleClick = false), CLICK_MS);
+  };
+  document.addEventListener("mouseup", noteClick, true);
   document.addEventListener("paste", (paste) => {
     if (
+      isMiddleClick ||
       !isMultiParagraphSelection(system[":app-state"].value) ||
       isInOtherField(paste) ||
       !paste.clipboardData
