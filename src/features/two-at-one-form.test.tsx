@@ -7,11 +7,12 @@ import { testSystem } from "@client/core/test-system";
 import { type App, AppContext } from "@client/core/views/view";
 import { PlaceholderPanel } from "@client/page/paragraphs/PlaceholderPanel";
 import { TitlePage } from "@client/page/title/TitlePage";
+import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { NoticeToast } from "@client/ui/overlays/NoticeLayer";
 import { panelOf } from "@features/settings/registry";
 import { dict, dictById, getIn } from "@model/data";
 import { statusesOf, withStatus } from "@model/statuses/statuses";
-import type { ComponentType } from "react";
+import { type ComponentType, useState } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
@@ -72,6 +73,9 @@ function open(Form: ComponentType) {
     },
     field,
     leave: (selector: string) => flushSync(() => field(selector).blur()),
+    /** To another window, which leaves the field the active one. */
+    lookAway: (selector: string) =>
+      flushSync(() => field(selector).dispatchEvent(new FocusEvent("focusout", { bubbles: true }))),
     sent: () => getIn(app.effect("http"), [":params", ":mutation", 1]),
   };
 }
@@ -159,4 +163,47 @@ test("a box of the title page stays open when its writer presses one of its styl
   expect(field() === null).toBe(true);
   edit();
   expect(field()!.value).toBe("Ada, 555");
+});
+
+test("who looks up the next name in another window goes on behind the space", () => {
+  const ada = open(() => <TitlePage isSeason={false} />);
+  ada.dispatch(event(":doc-menu/toggle", { "open?": true }));
+  const author = ".is-author input";
+  ada.type(author, "Ada and ");
+  ada.lookAway(author);
+  expect([ada.field(author).value, ada.sent()]).toMatchObject([
+    "Ada and ",
+    { fields: { "written-by": "Ada and" } },
+  ]);
+  ada.type(author, "Bob");
+  ada.leave(author);
+  expect(ada.field(author).value).toBe("Ada and Bob");
+});
+
+test("a field that shows what was typed in a form of its own does so once it is really left", () => {
+  const committed: string[] = [];
+  const ada = open(() => (
+    <CommittedInput value="Harrow, Ada" onCommit={(typed) => void committed.push(typed)} />
+  ));
+  ada.type("input", "; ");
+  ada.lookAway("input");
+  ada.lookAway("input");
+  ada.type("input", "Tom Reed");
+  ada.leave("input");
+  expect(committed).toEqual(["Harrow, Ada; ", "Harrow, Ada; Tom Reed"]);
+  expect(ada.field("input").value).toBe("Harrow, Ada");
+});
+
+test("a field whose text is stored follows a co-writer while its writer is in another window", () => {
+  let store = (_: string) => {};
+  const ada = open(() => {
+    const [name, setName] = useState("Props");
+    store = setName;
+    return <CommittedInput value={name} onCommit={setName} />;
+  });
+  ada.type("input", " big");
+  ada.lookAway("input");
+  expect(ada.field("input").value).toBe("Props big");
+  flushSync(() => store("Costumes"));
+  expect(ada.field("input").value).toBe("Costumes");
 });

@@ -4,6 +4,7 @@
 import { isCovered } from "./covered";
 import { areKeysHeld, copyOfKey, isFieldAwaited } from "./held-keys";
 import { hearKeys } from "./key-order";
+import { isOnlyAway } from "./leaving";
 
 type Stop = {
   readonly element: HTMLElement;
@@ -151,8 +152,7 @@ function regain(pressed: KeyboardEvent): void {
 
 function leave({ target, relatedTarget }: FocusEvent): void {
   const field = target as Element;
-  // Only then does it stay the active one.
-  awayFrom = field === document.activeElement ? field : undefined;
+  awayFrom = isOnlyAway(field) ? field : undefined;
   const isDone =
     /^(Enter|Escape)$/.test(lastKey?.key ?? "") && field.matches(":read-write") && !way.at(-1)?.isText;
   queueMicrotask(() => {

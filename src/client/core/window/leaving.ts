@@ -4,6 +4,12 @@ let isClosing = false;
 export const isPageClosing = (): boolean => isClosing;
 
 /**
+ * Whether a field that hears of being left stays the active one. Its writer only looks at another window, as for words to
+ * copy, and goes on with what stands there: not without its last space, nor with what an emptied field shows.
+ */
+export const isOnlyAway = (field: EventTarget): boolean => field === document.activeElement;
+
+/**
  * Most fields hand over what was typed when they are left. One that goes away with its screen is never left; one that
  * stays keeps the keyboard.
  */

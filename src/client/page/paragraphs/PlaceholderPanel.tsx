@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { followSight } from "@client/core/window/sight";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { positionAtAnchor } from "@client/ui/overlays/position";
@@ -60,13 +61,11 @@ export function PlaceholderPanel() {
           key.stopPropagation();
           (document.activeElement as HTMLElement).blur();
         }}
-        onBlur={({ currentTarget, relatedTarget }) => {
+        onBlur={({ target, currentTarget, relatedTarget }) => {
           if (currentTarget.contains(relatedTarget)) return;
           const typed = currentTarget.querySelector("textarea")?.value;
-          // Who only looks at another window, as for an address, goes on here.
-          const isAway = currentTarget.contains(document.activeElement);
           dispatch(
-            isAway && typed !== undefined
+            isOnlyAway(target) && typed !== undefined
               ? event(":page/set-placeholder-input-value", { value: typed, from: typed })
               : event(":page/close-placeholder-input"),
           );

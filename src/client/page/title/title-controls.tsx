@@ -2,6 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import type { TitlePageInfo } from "@client/core/records/script-records";
 import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { ShownInput } from "@client/ui/inputs/ShownInput";
 import type { TextFields } from "@features/desk/scripts/unsent-changes";
@@ -91,9 +92,10 @@ export function TitleInput({ id, value, placeholder, className, onSave }: InputP
         if (key === "Enter" || key === "Escape") currentTarget.blur();
         goToNextLine(pressed);
       }}
-      onBlur={() => {
-        if (typed && typed.text !== typed.from) onSave(typed.text.trim(), typed.from);
-        setTyped(undefined);
+      onBlur={({ target }) => {
+        const saved = typed?.text.trim() ?? "";
+        if (typed && saved !== typed.from) onSave(saved, typed.from);
+        setTyped(typed && isOnlyAway(target) ? { text: typed.text, from: saved } : undefined);
       }}
     />
   );

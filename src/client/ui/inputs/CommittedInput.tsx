@@ -1,3 +1,4 @@
+import { isOnlyAway } from "@client/core/window/leaving";
 import { type InputHTMLAttributes, useState } from "react";
 import { classes } from "../styles/colors";
 import { ShownInput } from "./ShownInput";
@@ -17,6 +18,13 @@ type CommittedInputProps = Omit<
  */
 export function CommittedInput({ value, onCommit, className, ...input }: CommittedInputProps) {
   const [typed, setTyped] = useState<string>();
+  const [handedOver, setHandedOver] = useState<string>();
+  const keep = (text: string | undefined) => {
+    setTyped(text);
+    setHandedOver(text);
+  };
+  // Stored as it was typed, it follows co-writers again, however long its writer stays away.
+  if (typed !== undefined && typed === handedOver && typed === value) keep(undefined);
   return (
     <ShownInput
       {...input}
@@ -24,9 +32,9 @@ export function CommittedInput({ value, onCommit, className, ...input }: Committ
       data-stored={typed === undefined}
       value={typed ?? value}
       onChange={({ target }) => setTyped(target.value)}
-      onBlur={() => {
-        if (typed !== undefined && typed !== value) onCommit(typed);
-        setTyped(undefined);
+      onBlur={({ target }) => {
+        if (typed !== undefined && typed !== (handedOver ?? value)) onCommit(typed);
+        keep(isOnlyAway(target) ? typed : undefined);
       }}
       onKeyDown={(key) => {
         if (key.key !== "Enter" && key.key !== "Escape") return;

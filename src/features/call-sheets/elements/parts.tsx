@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { Icon } from "@client/ui/icons/Icon";
 import { ShownTextArea } from "@client/ui/inputs/ShownInput";
 import { classes } from "@client/ui/styles/colors";
@@ -39,7 +40,7 @@ export function SheetField({ value, fallback, placeholder = "...", label, classN
           setIsTyping(true);
           onType(target.value);
         }}
-        onBlur={() => setIsTyping(false)}
+        onBlur={({ target }) => setIsTyping(isOnlyAway(target) && isTyping)}
         onKeyDown={(key) => {
           if (key.key !== "Escape") return;
           // It leaves the text, not the whole sheet.

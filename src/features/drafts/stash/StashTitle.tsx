@@ -13,7 +13,8 @@ function TitleInput({ item, onEnter, placeholder }: Props & { readonly placehold
   // Without it, leaving the field would take back the title that a co-writer gave meanwhile.
   const hasTyped = useRef(false);
   useLayoutEffect(() => {
-    if (!hasTyped.current) input.current!.value = title;
+    // Who comes back from another window goes on behind the space.
+    if (!hasTyped.current && input.current!.value.trim() !== title) input.current!.value = title;
   }, [title]);
   const save = (typed: string) => {
     if (hasTyped.current && typed !== title)

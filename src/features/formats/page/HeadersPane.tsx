@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { HeaderFooterField, templateClasses } from "@client/page/HeaderFooter";
 import { useEditedScript } from "@client/page/use-script";
 import { ScriptSettings } from "@client/ui/displays/ScriptSettings";
@@ -49,7 +50,7 @@ function IntroPagesRow() {
           setEmptied(number === undefined);
           if (number !== undefined) dispatch(event(":scripts/set-intro-pages", { number }));
         }}
-        onBlur={() => setEmptied(false)}
+        onBlur={({ target }) => setEmptied(isOnlyAway(target) && isEmptied)}
       />
     </SettingRow>
   );
@@ -127,9 +128,8 @@ function CellEditor() {
       className="header-editor"
       disabled={!open.section}
       onMouseDown={(press) => press.target === input.current || press.preventDefault()}
-      onBlur={({ currentTarget, relatedTarget }) => {
-        // Another window leaves the field the active one.
-        if (![relatedTarget, document.activeElement].some((each) => currentTarget.contains(each))) close();
+      onBlur={({ target, currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget) && !isOnlyAway(target)) close();
       }}
     >
       <div className="flex-cc gap2">

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { formatMinutesHm } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { ShownTextArea } from "@client/ui/inputs/ShownInput";
@@ -73,7 +74,7 @@ function Synopsis({ id, scene: { values, sheet, strip } }: Props) {
           setEmptied(value === "");
           dispatch(event(":schedule/edit-field", { "strip-id": id, col: ":scene-synopsis", value }));
         }}
-        onBlur={() => setEmptied(false)}
+        onBlur={({ target }) => setEmptied(isOnlyAway(target) && isEmptied)}
       />
       <div className="flex gap2">
         {sheet?.["entry-id"] && (
