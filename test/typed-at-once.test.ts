@@ -261,7 +261,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
     await button(page, "Create").click(patient);
     if (flavour === "kestrane") {
       await choose(page, "New Script");
-      await press(page, "Enter");
+      await button(page, "Create script").dblclick(patient);
     } else await choose(page, "Empty Document");
     await press(page, "Control+v");
     await page.keyboard.type(" Low.");

@@ -27,10 +27,13 @@ test.each<[string, string, string, boolean]>([
   expect([press(2), press(3), press(1)]).toEqual([arrives, true, true]);
 });
 
-test("a button takes quick presses, unless it has become a question", () => {
+test("a button takes quick presses, unless it has become a question or waits for its answer", () => {
   document.body.innerHTML = ok;
   expect([press(1), press(2), press(3)]).toEqual([true, true, true]);
   press(1);
   document.querySelector("i")!.textContent = "Sure?";
   expect([press(2), press(1)]).toEqual([false, true]);
+  press(1);
+  document.querySelector("button")!.disabled = true;
+  expect(press(2)).toBe(false);
 });

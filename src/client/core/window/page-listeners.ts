@@ -115,6 +115,8 @@ const DOUBLE_CLICK_PX = 2;
 /** Whether the second click would hit what the first one has only brought there, and nobody has read yet. */
 function isStray(first: Hit, second: Hit): boolean {
   if (second.at > first.at + DOUBLE_CLICK_MS) return false;
+  // One that waits for its answer does nothing, but the press would let go the keys that wait with it.
+  if (first.button?.matches(":disabled")) return true;
   if (first.button) return second.button !== first.button || second.words !== first.words;
   // A click beside a menu or a dialog closes it, and the next one is for what lies there. In a text it chooses a word.
   return second.isInDialog && !first.isInDialog;
