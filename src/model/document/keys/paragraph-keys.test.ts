@@ -146,6 +146,7 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
   ["Tab", "in speech", ":dialogue", "ab^c", ["ab^c", ":paragraph/tabbed-dialogue 2"]],
   ["(", "behind a sentence", ":dialogue", "ab. ^", ["ab. ^", ":insert-kind-after :parens"]],
   ["Space", "behind the bracket", ":parens", "(beat)^", ["(beat)^", ":insert-next-after"]],
+  ["S-Space", "behind the bracket", ":parens", "(beat)^", ["(beat)^", ":insert-next-after"]],
   ["*", "between scenes", ":list", "* ^", ["* * *^", `${kind} :general`], { "list-order": 1 }],
   ["#", "between scenes", ":heading-1", "# ^", ["# # #^", `${kind} :general`]],
   [
@@ -169,11 +170,13 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
   ["Backspace", "behind the bracket", ":parens", "(^a)", ["(^a)", `${kind} :dialogue`]],
   ["Backspace", "in empty brackets", ":parens", "(^)", ["(^)", ":paragraphs/delete :up"]],
   ["Backspace", "at the start", ":action", "^ab", ["^ab", ":paragraphs/join :up"]],
+  ["S-Backspace", "at the start", ":action", "^ab", ["^ab", ":paragraphs/join :up"]],
   ["Delete", "at the end", ":action", "ab^", ["ab^", ":paragraphs/join :down"]],
   ["Backspace", "in an empty heading", ":heading-1", "^", ["^", `${kind} :general`]],
   ["Space", "after a marker in a cue", ":character", "EXT.^", ["ext. ^", `${kind} :scene`]],
   ["Space", "after both markers", ":action", "int./ext.^", ["int./ext. ^", `${kind} :scene`]],
   ["Space", "after a sign at the start", ":general", "##^Rivers", ["## ^Rivers", `${kind} :heading-2`]],
+  ["S-Space", "after a sign at the start", ":general", "*^", ["* ^", `${kind} :list`]],
   ["Space", "after a marker", ":action", "Ext.^", ["ext. ^", `${kind} :scene`]],
 ])("%s %s of %s", (key, _, paragraphKind, shown, expected, setup) => {
   expect(press(key, paragraphKind, shown, setup)).toEqual(["handled", ...expected]);

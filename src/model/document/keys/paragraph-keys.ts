@@ -576,7 +576,9 @@ export const endsLine = (key: string, kind: Keyword): boolean =>
  * What a key does in a field of a paragraph; the key has the editor's name for it, such as "S-Enter". Answers
  * whether the editor should go on with the key as usual.
  */
-export function paragraphKey(key: string, context: KeyContext): boolean {
+export function paragraphKey(chord: string, context: KeyContext): boolean {
+  // Shift may still be down from the sign before it, such as a bracket.
+  const key = chord.replace(/^S-(?=(Space|Backspace)$)/, "");
   if (typeof context.field !== "string") return translationKey(key, context);
   const answer = autocompleterKey(key, context);
   if (answer !== undefined) return answer;
