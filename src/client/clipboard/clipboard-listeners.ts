@@ -7,13 +7,14 @@ import { cleanText } from "@client/core/views/texts";
 import { type App, answerNow } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { writableBeside } from "@client/editing/focus/focus-ops";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { pasteText } from "@client/richtext/editor/formatting";
 import type { FieldProps } from "@client/richtext/field-props";
 import type { FieldPlace } from "@client/selection/field-selection";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
 import { takesPictures } from "@model/document/containers";
-import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { type MarkRange, type RichText, splitRichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
@@ -175,14 +176,15 @@ function editedParagraph(state: State, { target }: ClipboardEvent): Paragraph | 
   return box?.dataset["textOf"] === id ? paragraphById(state, id) : undefined;
 }
 
-/** Cutting all the text of a paragraph of the script takes the paragraph, unless none would be left. */
+/** Cutting all the text of a paragraph of the script takes the paragraph, unless no other is there to type in. */
 function wholeParagraph(state: State, cut: ClipboardEvent): Paragraph | undefined {
   const paragraph = editedParagraph(state, cut);
   const { field, length, "order-path": path } = state.edit?.tfm ?? {};
   const isWhole = paragraph && length && length === paragraph.content?.t.length && isJoinable(paragraph);
-  return isWhole && isSameField(field, ":content") && equal(path, mainOrder) && orderIds(state).length > 1
-    ? paragraph
-    : undefined;
+  if (!isWhole || !isSameField(field, ":content") || !equal(path, mainOrder)) return undefined;
+  const { id } = paragraph;
+  const other = writableBeside(state, path, id, ":up") ?? writableBeside(state, path, id, ":down");
+  return other && paragraph;
 }
 
 const isInOtherField = ({ target }: ClipboardEvent): boolean =>

@@ -6,7 +6,7 @@ import { isProductionModeOpen } from "@client/core/state/production-modes";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
-import { currentOrder, neighbourOf } from "@client/editing/focus/focus-ops";
+import { currentOrder, fieldFor, neighbourOf, writableBeside } from "@client/editing/focus/focus-ops";
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
 import { passingBeatOps } from "@client/editing/paragraphs/remove-events";
 import { selectedParagraphsTrimmed, touchedParts } from "@client/richtext/selected-paragraphs";
@@ -134,7 +134,13 @@ function cutWhole(state: State, id: ParagraphId) {
   const paragraph = paragraphById(state, id);
   const above = neighbourOf(state, mainOrder, id, ":up");
   const below = neighbourOf(state, mainOrder, id, ":down");
-  const next = below ?? above;
+  const [up, down] = [
+    writableBeside(state, mainOrder, id, ":up"),
+    writableBeside(state, mainOrder, id, ":down"),
+  ];
+  // Pasted again behind a picture, the line would stand elsewhere.
+  const isBelow = down !== undefined && (down === below || !up);
+  const next = isBelow ? down : up;
   if (!paragraph || !next) return undefined;
   const removal = { paragraphs: [paragraph], path: mainOrder, "after-paragraph-id": above?.id ?? null };
   return mergeEffects(
@@ -142,7 +148,10 @@ function cutWhole(state: State, id: ParagraphId) {
       "document-ops": [...passingBeatOps([paragraph], below), [":remove-paragraphs-after", removal]],
       "apply-ops": deletionMarkOps(state, above?.id),
     },
-    caretAfterEdit(state, mainOrder, next.id, { offset: below ? 0 : ":end" }),
+    caretAfterEdit(state, mainOrder, next.id, {
+      field: fieldFor(next, undefined, isBelow ? ":down" : ":up"),
+      offset: isBelow ? 0 : ":end",
+    }),
   );
 }
 

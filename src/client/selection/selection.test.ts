@@ -87,6 +87,13 @@ const remove = event(":selection/delete", { direction: ":up" });
 const type = (typed: string) => event(":selection/delete", { typed });
 const paste = (text: string) => event(":paste", { text, "document-paste?": true });
 const stash = event(":stash/selection");
+/** As the key does where all words of one line are selected. */
+const cutLine = (index: number, t: string) =>
+  event(":clipboard/copy-paragraphs", {
+    paragraphs: [{ id: id(index), kind: ":shot", content: { t } }],
+    "cut?": true,
+    "full-paragraph-id": id(index),
+  });
 
 test.each([
   ["halves join", "scene:One [two|action:mid|action:three ]four", remove, "scene:One ^four"],
@@ -121,6 +128,8 @@ test.each([
   ["the stash takes everything", "scene:[One|dialogue:two]", stash, "action:^"],
   ["the stash takes the only paragraph", "scene:[One]", stash, "action:^"],
   ["the stash takes a word", "scene:One [two] three", stash, "scene:One ^ three"],
+  ["a line cut above a picture", "shot:a|shot:[b]|image:|shot:c", cutLine(1, "b"), "shot:a^|image:|shot:c"],
+  ["a line stashed below a picture", "shot:a|image:|shot:[b]|shot:c", stash, "shot:a^|image:|shot:c"],
 ])("over a selection: %s", (_, before, action, after) => {
   const { run, undone, paragraphs } = editor(before);
   expect(run(action)).toBe(after);
@@ -134,6 +143,7 @@ const joined = (index: number, direction: ":up" | ":down") =>
 test.each([
   ["all is deleted", [all, remove], "shot:a|action:^|shot:d"],
   ["all is typed over", [all, type("x")], "shot:a|shot:x^|shot:d"],
+  ["the last line is cut", [cutLine(2, "c")], "shot:a|shot:b^|shot:d"],
   [
     "the selection grows",
     [event(":selection/step", { direction: ":down" }), remove],

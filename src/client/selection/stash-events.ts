@@ -4,7 +4,14 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { paragraphAnalysisField, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { currentOrder, focusedId, focusPosition, neighbourOf } from "@client/editing/focus/focus-ops";
+import {
+  currentOrder,
+  fieldFor,
+  focusedId,
+  focusPosition,
+  neighbourOf,
+  writableBeside,
+} from "@client/editing/focus/focus-ops";
 import { rangeIn } from "@client/editing/focus/text-place";
 import { defaultKind } from "@client/editing/paragraphs/kind-choices";
 import { isJoinable, passingBeatOps } from "@client/editing/paragraphs/remove-events";
@@ -143,15 +150,19 @@ function stashWhole({ state, text, now }: HandlerContext, paragraph: Paragraph, 
   const place = { path, "after-paragraph-id": above?.id ?? null };
   const { operations, events } = stashing(state, { ...place, moved: [paragraph], title, now });
   // There must always be a paragraph to type in.
-  const next = above ?? below ?? newParagraph(defaultKind(state, path));
-  const filling =
-    above || below ? [] : [[":insert-paragraphs-after", { ...place, paragraphs: [next] }] as const];
+  const up = writableBeside(state, path, paragraph.id, ":up");
+  const other = up ?? writableBeside(state, path, paragraph.id, ":down");
+  const next = other ?? newParagraph(defaultKind(state, path));
+  const filling = other ? [] : [[":insert-paragraphs-after", { ...place, paragraphs: [next] }] as const];
   return mergeEffects(
     {
       "document-ops": [...operations, ...passingBeatOps([paragraph], below), ...filling],
       "dispatch-after": events,
     },
-    caretAfterEdit(state, path, next.id, { offset: above ? ":end" : 0 }),
+    caretAfterEdit(state, path, next.id, {
+      field: fieldFor(next, undefined, up ? ":up" : ":down"),
+      offset: up ? ":end" : 0,
+    }),
   );
 }
 
