@@ -5,7 +5,7 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
 import { endStepOps } from "@client/core/state/undo-steps";
-import { currentOrder, fieldFor, neighbourOf, takesCaret } from "@client/editing/focus/focus-ops";
+import { currentOrder, fieldFor, focusedId, neighbourOf, takesCaret } from "@client/editing/focus/focus-ops";
 import { rangeIn } from "@client/editing/focus/text-place";
 import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-events";
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
@@ -263,7 +263,7 @@ function partingOps(
 }
 
 function intoField({ state, text }: HandlerContext, paste: Paste, path: OrderPath, pasted: Pasted): Effects {
-  const target = paragraphById(state, paste["paragraph-id"]);
+  const target = paragraphById(state, paste["paragraph-id"] ?? focusedId(state));
   if (!target) return {}; // a co-writer was faster
   if (target.kind === ":dual") {
     const message = text("paste/into-dual", "Cannot paste into dual");
@@ -393,6 +393,13 @@ handle(":paste", (context, paste) => {
   const { state } = context;
   if (state.topic?.[0] !== ":drafts" || isProductionModeOpen(state)) return;
   if (!paste["recalled?"] && !paste["uploaded?"] && !recordOf(state, paste)) return recalling(paste);
+  const { "paragraph-id": id, field: _, "order-path": __, ...atCaret } = paste;
+  // A co-writer has removed the line while pictures were fetched. As with the next letter, one comes back.
+  if (paste["uploaded?"] && id && !paragraphById(state, id))
+    return {
+      "dispatch-first": [event(":focus/restore"), event(":focus/write-on")],
+      "dispatch-after": [event(":paste", atCaret)],
+    };
   return mergeEffects(pasting(context, paste), { "dispatch-after": [event(":clipboard/reset-cut")] });
 });
 

@@ -748,6 +748,13 @@ describe("a co-writer's edit", () => {
     expect(at.run(...remoteOpEvents(operations))).toBe(`scene:a|action:b|${lines}|scene:c`);
   });
 
+  test("that deletes the line of a paste whose pictures are being fetched leaves that a place", () => {
+    const at = editor("scene:a|action:^|scene:c", { state: { topic: [":drafts", "draft"] } });
+    const paragraphs = [{ kind: ":action", content: { t: "x" } }];
+    const paste = event(":paste", { ...at.here, paragraphs, "uploaded?": true });
+    expect(at.run(removed(1)(at), paste)).toBe("scene:a|action:x^|scene:c");
+  });
+
   const removedAll: Key = (at) =>
     event(":remove-paragraphs-after", { ...remote, path, paragraphs: orderParagraphs(at.system.state) });
   const toStash: Key = () =>
