@@ -56,10 +56,11 @@ export function changingTree(
   });
 }
 
-/** An empty text and no value are the same. */
+/** An empty text and no value are the same, but for a day's call: an empty one hides what holds for all days. */
 function storedValue(state: State, { "item-id": id, field }: ScheduleField): unknown {
-  const value = getIn(scheduleItem(state, id), fieldPath(field));
-  return value === "" ? null : (value ?? null);
+  const path = fieldPath(field);
+  const value = getIn(scheduleItem(state, id), path);
+  return value === "" && path[0] !== ":cast-calls" ? null : (value ?? null);
 }
 
 const writing = ({ "item-id": id, field }: ScheduleField, value: unknown) =>

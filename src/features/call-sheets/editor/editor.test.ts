@@ -4,8 +4,9 @@ import { TestBrowser, type TestWindow } from "@client/sync/test-window";
 import { activeView } from "@features/schedule/views/view-state";
 import { departmentKey, departmentNote } from "@model/call-sheets/departments";
 import { builtInTemplate } from "@model/call-sheets/records";
+import { cellPlace } from "@model/call-sheets/tables";
 import { typedText } from "@model/call-sheets/tree";
-import { size, values } from "@model/data";
+import { lookup, size, values } from "@model/data";
 import { ScheduleDerivation } from "@model/schedule/derivation/derive";
 import {
   boardById,
@@ -287,6 +288,25 @@ test("undo takes back both kinds of edit and nothing from before; any name can b
   expect(names.map((name) => departmentNote(dayById(fresh.state, days[0]), name))).toEqual(
     names.map((name) => `For ${name}`),
   );
+});
+
+test("undoing a call on a day's sheet brings back what holds for all days, also after it was emptied", async () => {
+  const { window, days } = await newSchedule(ada);
+  const actor = randomUUID();
+  const call = () => lookup(dayById(window.state, days[0])?.["cast-calls"], actor)?.["call-at"] ?? undefined;
+  const calling = (value: string) =>
+    event(":schedule.call-sheet/edit-schedule", {
+      ...cellPlace("talents", actor, "call-at", days[0]),
+      value,
+    });
+  await edit(window, days[0]);
+  for (const typed of ["7:00", ""]) {
+    send(window, calling(typed));
+    expect(call()).toBe(typed);
+    send(window, event(":schedule.call-sheet/undo"));
+    expect(call()).toBeUndefined();
+  }
+  await window.settled();
 });
 
 const analyze = (window: TestWindow) =>

@@ -192,9 +192,9 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
   // A call sheet's cells name the text inside a field.
   const keys =
     path.length === 2 && path[1] === ":t" && formats.get(path[0]!) === "rich-text" ? path.slice(0, 1) : path;
-  // An empty text stays, and hides what the resource says for all days.
+  // An empty text stays, and hides what the resource says for all days. Undoing brings that back with null.
   if (item && keys[0] === ":cast-calls" && keys.length === 3)
-    return { ops: setPathsOps(item, [[fieldOf(keys), String(typed ?? "")]]) };
+    return { ops: setPathsOps(item, [[fieldOf(keys), typed === null ? null : String(typed ?? "")]]) };
   const format = keys[0] === ":department-notes" && keys.length === 2 ? "words" : formats.get(keys.at(-1)!);
   if (!item || !format) return { ops: [] };
   const reading = read(format, typed);
