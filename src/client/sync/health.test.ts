@@ -1,7 +1,9 @@
 import { event } from "@client/core/loop/events";
+import { applyToState } from "@client/core/state/app-state";
+import { setAt } from "@client/core/state/set-at";
 import { testSystem } from "@client/core/test-system";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import "./health";
+import { watchDelivery } from "./health";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -38,7 +40,7 @@ test("an edit that nobody acknowledges is noticed behind one that was", () => {
       topic: [":drafts", "d1"],
       "env-info": { channel: { "connected?": true } },
       outbox: { "in-flight": {}, "acked-at": at(10_000) },
-      edit: { "change-content-checkpoint": { id: "c", time: at(0) } },
+      edit: { "change-content-checkpoint": { id: "c", "acked-at": null } },
     } as never,
   });
   setTimeout(() => system.dispatch(event(":sync-checkpoint", { id: "c", due: at(0) })), 30_000);
@@ -46,4 +48,25 @@ test("an edit that nobody acknowledges is noticed behind one that was", () => {
   expect(system.effects).toEqual([]);
   vi.advanceTimersByTime(1);
   expect(system.effects).toEqual([["connect", true]]);
+});
+
+test.each([
+  ["an edit that arrives doesn't count as lost", true, []],
+  ["one that doesn't arrive is noticed", false, [["connect", true]]],
+])("when the clock is set back, %s", (_, arrives, expected) => {
+  const { system, effects } = testSystem({
+    now: () => Date.now(),
+    state: {
+      topic: [":drafts", "d1"],
+      "env-info": { channel: { "connected?": true } },
+      outbox: { "in-flight": {}, "acked-at": new Date() },
+      edit: { wip: { "persisted?": true } },
+    } as never,
+  });
+  vi.advanceTimersByTime(1000);
+  watchDelivery(system);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  if (arrives) applyToState(system, [setAt([":outbox", ":acked-at"], new Date())]);
+  vi.advanceTimersByTime(30_000);
+  expect(effects).toEqual(expected);
 });

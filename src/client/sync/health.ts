@@ -22,10 +22,10 @@ export type Standby = {
 declare module "@client/core/state/state" {
   interface EditState {
     readonly standby?: Standby | null;
-    /** An edit after which an acknowledgement has to come. */
+    /** An edit after which an acknowledgement has to come, and when the last one before it came. */
     readonly "change-content-checkpoint"?: {
       readonly id: string;
-      readonly time: Date;
+      readonly "acked-at": Date | null;
       readonly "problem-before?"?: boolean;
     } | null;
     /** When more of a long message has last arrived, there or here, or the service has said that it can't store one. */
@@ -60,17 +60,20 @@ const checkpoint = (id: string, due: number) => event(":sync-checkpoint", { id, 
 /** A page that slept, or was too busy for its timers, hasn't read its messages either. */
 const LATE = 5000;
 
-const isAckedSince = (state: State, time: Date): boolean => (state.outbox?.["acked-at"] ?? 0) >= time;
+const lastAck = (state: State): Date | null => state.outbox?.["acked-at"] ?? null;
 
 /** Follows each edit of the writer: later somebody looks whether edits still arrive. */
 export function watchDelivery(system: System): void {
-  const { edit } = system[":app-state"].value;
+  const state = system[":app-state"].value;
+  const { edit } = state;
   const { window, now, newId } = system.platform;
   const later = (next: AppEvent, delay: number) => window.setTimeout(() => system.dispatch(next), delay);
   if (edit?.["leader?"] === false) system.dispatch(event(":window/typed-in"));
   if (!edit?.["change-content-checkpoint"]) {
     const id = newId();
-    applyToState(system, [setAt([":edit", ":change-content-checkpoint"], { id, time: new Date(now()) })]);
+    applyToState(system, [
+      setAt([":edit", ":change-content-checkpoint"], { id, "acked-at": lastAck(state) }),
+    ]);
     later(checkpoint(id, now() + CHECK_AFTER), CHECK_AFTER);
   }
   if (!edit?.["delivery-watched?"]) {
@@ -141,9 +144,10 @@ handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
   const again = (delay: number) => ({ event: checkpoint(id, now + delay), "delay-ms": delay });
   // Edits that cancelled each other wait for no acknowledgement.
   if (!hasUnsentWork(state)) return { "apply-ops": [setAt([":edit", ":change-content-checkpoint"], null)] };
-  if (!isChannelConnected(state) || isAckedSince(state, edit.time))
+  // Another one than before, not a later one: the clock may have been set back.
+  if (!isChannelConnected(state) || lastAck(state) !== edit["acked-at"])
     return {
-      "apply-ops": [setAt([":edit", ":change-content-checkpoint"], { id, time: new Date(now) })],
+      "apply-ops": [setAt([":edit", ":change-content-checkpoint"], { id, "acked-at": lastAck(state) })],
       dispatch: [again(CHECK_AFTER)],
     };
   if (isGettingThrough(state, now - CHECK_AFTER)) return { dispatch: [again(CHECK_AFTER)] };
