@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { textBoxOf } from "@client/richtext/text-offsets";
-import { onTypedPast } from "@client/richtext/typed-past";
+import { useTypedPast } from "@client/richtext/typed-past";
 import { useForm } from "@client/ui/forms";
 import { FuzzyList } from "@client/ui/lists/FuzzyList";
 import { Popover } from "@client/ui/overlays/Popover";
@@ -13,14 +13,14 @@ const close = event(":container-ref-picker/close", { "refocus?": true });
 /** The one open picker, under the field that asked for it. */
 export function ContextPicker() {
   const { dispatch, text } = useApp();
+  const { holding, pressedBeside } = useTypedPast((typed) =>
+    dispatch(event(":container-ref-picker/close", { "refocus?": true, typed })),
+  );
   const open = useForm(form);
   if (!open) return null;
   const field = textBoxOf(open["paragraph-id"]);
-  const leave = onTypedPast((typed) =>
-    dispatch(event(":container-ref-picker/close", { "refocus?": true, typed })),
-  );
   const closeOnSlash = (key: KeyboardEvent) => {
-    if (key.key !== "/") return leave(key);
+    if (key.key !== "/") return holding.onKeyDownCapture(key);
     key.preventDefault();
     dispatch(close);
   };
@@ -32,9 +32,9 @@ export function ContextPicker() {
       popoverCorner="top left"
       fitAbove
       transitionClass=":none"
-      shadowEvent={close}
+      shadowEvent={pressedBeside}
     >
-      <div onKeyDownCapture={closeOnSlash}>
+      <div {...holding} onKeyDownCapture={closeOnSlash}>
         <FuzzyList
           items={open.entries}
           field=":title"

@@ -7,7 +7,7 @@ import {
   commentTextChangeHandler,
 } from "@client/richtext/editor/input-handlers";
 import { RichTextField } from "@client/richtext/RichTextField";
-import { onTypedPast } from "@client/richtext/typed-past";
+import { useTypedPast } from "@client/richtext/typed-past";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Autocompleter } from "@client/ui/inputs/Autocompleter";
 import type { AnchorReference } from "@client/ui/overlays/Popover";
@@ -78,10 +78,14 @@ function TagList({ at, above }: ListProps) {
 
 function Pickers({
   inputPath,
+  content,
   pickersAbove: above,
   anchor,
 }: ComposerProps & { readonly anchor: AnchorReference }) {
   const { dispatch } = useApp();
+  const { holding, pressedBeside } = useTypedPast((typed) =>
+    dispatch(event(":comments/type-past-picker", { typed })),
+  );
   const picker = useQuery(":comments/picker");
   if (!picker || !equal(picker["input-path"], inputPath)) return null;
   const { kind, ...at } = picker;
@@ -93,11 +97,10 @@ function Pickers({
       popoverCorner={above ? "bottom left" : "top left"}
       fitAbove={!above}
       useLegacy
-      shadowEvent={event(kind === ":mention" ? ":comments/stop-mention" : ":comments/stop-tag")}
+      // A list that its button opened stands behind no sign: what was typed there was only a search.
+      shadowEvent={at.offset < content.t.length ? pressedBeside : event(":comments/stop-mention")}
     >
-      <div
-        onKeyDownCapture={onTypedPast((typed) => dispatch(event(":comments/type-past-picker", { typed })))}
-      >
+      <div {...holding}>
         {kind === ":mention" ? <MentionList at={at} above={above} /> : <TagList at={at} above={above} />}
       </div>
     </Popover>

@@ -80,6 +80,8 @@ handle(":comments/type-past-picker", ({ state }, { typed }) => {
   if (!picker) return;
   return {
     "dispatch-first": [event(":comments/stop-mention")],
-    "paragraph-command": toInput(picker["input-path"], command(":richtext/type", typed)),
+    ...(typed && {
+      "paragraph-command": toInput(picker["input-path"], command(":richtext/type", typed)),
+    }),
   };
 });
