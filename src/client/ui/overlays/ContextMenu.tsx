@@ -15,6 +15,11 @@ export function menuPlace(click: MouseEvent): Pick<ContextMenuState, "position" 
   return { position: [left, bottom], "button-height": height };
 }
 
+/** A long touch in a field: cut, copy and paste are only in the system's own menu there. */
+export const isForSystemMenu = ({ nativeEvent, target }: MouseEvent): boolean =>
+  (nativeEvent as Partial<PointerEvent>).pointerType === "touch" &&
+  (target as Element).closest("input, textarea, [contenteditable=true]") !== null;
+
 /** For an element's right click: opens these entries at the pointer. `extra` is laid over what the menu is told. */
 export function useContextMenu(
   items: MenuItems | null | undefined,

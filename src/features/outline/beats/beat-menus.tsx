@@ -4,7 +4,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mayAct } from "@client/core/records/rights";
 import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { App } from "@client/core/views/view";
-import { menuPlace } from "@client/ui/overlays/ContextMenu";
+import { isForSystemMenu, menuPlace } from "@client/ui/overlays/ContextMenu";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { isAiEnabled } from "@features/ai/enabled";
 import { currentStatuses } from "@features/statuses/queries";
@@ -400,6 +400,7 @@ handle(":outline/open-menu", (context, { "beat-id": id, menu, ...place }) => {
 
 export const menuOpener =
   (dispatch: App["dispatch"], id: ParagraphId, menu: BeatMenu) => (click: MouseEvent) => {
+    if (isForSystemMenu(click)) return;
     click.preventDefault();
     click.stopPropagation();
     dispatch(event(":outline/open-menu", { "beat-id": id, menu, ...menuPlace(click) }));

@@ -2,7 +2,7 @@
 import { event } from "@client/core/loop/events";
 import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
 import { staysInside } from "@client/ui/lists/drags";
-import { menuPlace } from "@client/ui/overlays/ContextMenu";
+import { isForSystemMenu, menuPlace } from "@client/ui/overlays/ContextMenu";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { isKeyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -109,7 +109,7 @@ export const menuOnClick =
   ({ dispatch }: App, itemsOf: () => MenuItems) =>
   (click: MouseEvent): void => {
     const items = itemsOf();
-    if (!items.some(Boolean)) return;
+    if (!items.some(Boolean) || isForSystemMenu(click)) return;
     click.preventDefault();
     click.stopPropagation();
     dispatch(event(":ui/context-menu", { ...menuPlace(click), items }));
