@@ -169,6 +169,23 @@ test("a tab leaves alone what another one has stored on the device", () => {
   expect([stored(":review-conclusions", "r"), stored(":view", ":zoom")]).toEqual(["It moves.", 2]);
 });
 
+test("a tab that stays open while somebody else signs in leaves them their account for the next page", () => {
+  const storage = openLocalStorage(memoryStore(), memoryStore());
+  const [old, next] = [signedIn, {}].map((state: State) =>
+    testSystem({ state, run: ["storage"], given: { ":editor.system/storage": storage } }),
+  );
+  next!.dispatch(event(":login/success", { reply: { account: { ...ann, id: "b2" }, token: "t2" } }));
+  const zoom = (v: number) => event(":settings/set", { p: [":view", ":page-zoom"], v });
+  next!.dispatch(zoom(2));
+  old!.dispatch(zoom(3));
+  const stored = (...path: Path) => getIn(storage.read("current-account"), path);
+  expect([stored(":id"), stored(":settings", ":view", ":page-zoom")]).toEqual(["b2", 2]);
+  // The browser's data has been deleted, and with it the login.
+  for (const key of storage.keys()) storage.clear(key);
+  old!.dispatch(zoom(4));
+  expect(storage.keys()).not.toContain("current-account");
+});
+
 test("what was typed and not sent is there for the same account after its next login, and for no other", () => {
   const storage = openLocalStorage(memoryStore(), memoryStore());
   const run = ["storage/set-in", "storage/show", "forget-login"] as const;

@@ -1,4 +1,4 @@
-import { type Dict, decode, dict, encode, entries, type Path, setIn } from "@model/data";
+import { type Dict, decode, dict, encode, entries, has, type Path, remove, setIn } from "@model/data";
 import { log } from "../errors/log";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
@@ -244,9 +244,15 @@ function writeItems(
   }
 }
 
-effect("storage", (value, system) => {
+effect("storage", ({ items }, system) => {
   const storage = system[":editor.system/storage"];
-  writeItems(value, storage.write, storage.clear);
+  const token = system[":app-state"].value["auth-token"] ?? null;
+  // Another tab may have signed in somebody else since, or the store was emptied. The next page would then take itself
+  // for an account without having its login.
+  const isOwnLogin =
+    !has(items, "current-account") || has(items, "auth-token") || storage.readOrNull("auth-token") === token;
+  const own = isOwnLogin ? items : remove(items, "current-account");
+  writeItems({ items: own }, storage.write, storage.clear);
 });
 effect("local-storage", (value, system) => {
   const storage = system[":editor.system/storage"];
