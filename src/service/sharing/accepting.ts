@@ -1,5 +1,5 @@
 import { dict, type Path } from "@model/data";
-import { implies, type Level } from "@model/sharing/roles";
+import { implies, type Level, type Role } from "@model/sharing/roles";
 import { colorOfWriter, writerColors } from "@model/sharing/writer-colors";
 import { createAccount, endSessions } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
@@ -78,12 +78,21 @@ function wasTakenSince(store: Store, accountId: string, invitation: Invitation):
     );
 }
 
+/** Whoever has sent a branch copy away without themselves lets others in by their role in the main draft. */
+function roleOfInviter(store: Store, invitation: Invitation): Role | undefined {
+  const { "created-by": inviterId, "draft-id": draftId } = invitation;
+  const draft = store.get(":drafts", draftId);
+  const isOutside = draft?.["created-by"] === inviterId && Boolean(draft["hidden-collab-ids"]?.length);
+  const mainId = isOutside ? scriptAt(store, invitation)?.["master-id"] : undefined;
+  return roleAt(store, inviterId, invitation) ?? roleAt(store, inviterId, { "draft-id": mainId });
+}
+
 function isValid(store: Store, invitation: Invitation, accountId: string | undefined): boolean {
   if (invitation["revoked-at"] || titleAt(store, invitation) === undefined) return false;
   const guestId = invitation["guest-id"];
   // It holds only while its maker could make it again. A guest who is in already stays until they are removed.
   const hasLetIn = guestId !== undefined || invitation["accepted-at"] !== undefined;
-  if (!hasLetIn && !implies(roleAt(store, invitation["created-by"], invitation), "admin")) return false;
+  if (!hasLetIn && !implies(roleOfInviter(store, invitation), "admin")) return false;
   if (guestId && !invitation["accepted-at"] && !roleAt(store, guestId, invitation)) return false;
   return (
     !accountId ||

@@ -50,8 +50,14 @@ function shareWithOwner(store: Store, draftId: string): void {
   const draft = store.get(":drafts", draftId);
   const script = store.get(":scripts", draft?.["script-id"]);
   if (!draft || !script || !isSeen(store, draft)) return;
+  // An owner who has one and still no role has sent the copy away without themselves.
+  const holders = accountsOf(grants(store, "draft-id", draftId));
   for (const id of new Set(accountsOf(collaboratorsOf(store, script, []))))
-    if (scriptRole(store, id, script) === "owner" && !roleInDraft(store, id, draftId))
+    if (
+      scriptRole(store, id, script) === "owner" &&
+      !roleInDraft(store, id, draftId) &&
+      !holders.includes(id)
+    )
       addGrant(store, { "draft-id": draftId }, id, "author", { "auto?": true });
 }
 

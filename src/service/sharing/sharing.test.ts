@@ -280,6 +280,32 @@ test("who is also invited to copy a script can still accept to write in it", asy
   expect(await roleIn(bea, script)).toBe("author");
 });
 
+test("a branch copy that its maker sends away without themselves opens to all who were invited by mail", async () => {
+  const { draft } = await newScript(ada);
+  const people = [
+    [bea, "bea@example.com"],
+    [cleo, "cleo@example.com"],
+  ] as const;
+  const invitees = people.map(([, email]) => ({ email }));
+  const request = { "draft-id": draft, invitees, "revoke-self?": true };
+  const copy = given(await ada.mutate(":drafts/fork", request), "copy-id");
+  for (const [client, email] of people) expect(await accept(client, { token: lastToken(email) })).toBe(200);
+  const answers = await Promise.all([ada, bea, cleo].map((client) => client.query(":drafts", copy)));
+  expect(answers.map(({ status }) => status)).toEqual([404, 200, 200]);
+  // The owner's for the script, and one of each for the copy.
+  expect((await bea.ask([":draft-infos", copy]))["collab-ids"]).toHaveLength(4);
+});
+
+test("who has sent a branch copy away lets nobody in any more once they have lost the script", async () => {
+  const { script, draft } = await newScript(ada);
+  await accept(bea, await link({ "script-id": script, role: "admin" }));
+  const beasGrant = await grantOf(bea, script);
+  const invitees = [{ email: "cleo@example.com" }];
+  await bea.mutate(":drafts/fork", { "draft-id": draft, invitees, "revoke-self?": true });
+  await ada.mutate(":collaborators/remove", beasGrant);
+  expect(await accept(cleo, { token: lastToken("cleo@example.com") })).toBe(422);
+});
+
 test("a copy link gives a script of one's own and nothing of the original", async () => {
   const { script, draft } = await newScript(ada);
   const { token } = await link({ "script-id": script, "copy?": true });
