@@ -86,6 +86,15 @@ test("a copy is seen by its maker, by those invited, or by everyone", async () =
   expect((await bea.mutate(":drafts/fork", stranger)).status).toBe(422);
 });
 
+test("who has sent a copy away without themselves is back when it is shown to all", async () => {
+  const { fork } = await sharedScript();
+  const copy = await fork({ invitees: [{ email: "bea@example.com" }], role: "admin", "revoke-self?": true });
+  const sees = async () => (await ada.query(":drafts", copy)).status === 200;
+  expect(await sees()).toBe(false);
+  await bea.mutate(":drafts/publish", { "draft-id": copy });
+  expect(await sees()).toBe(true);
+});
+
 test("a copy for everyone is for those, too, who share the main draft alone", async () => {
   const { draft } = await newScript(ada);
   await share(ada, bea, { "draft-id": draft }, "author");

@@ -67,17 +67,19 @@ export const scriptRole = (store: Store, accountId: string, script: Script): Rol
 
 /** Who has the main draft has its published copies, too. */
 export function draftRole(store: Store, accountId: string, draft: Draft, script: Script): Role | undefined {
-  const own = nearestGrant(grantsTo(store, accountId, "draft-id", draft.id))?.role;
-  const isBanned = draft["hidden-collab-ids"]?.some(
+  const hasSentAway = draft["hidden-collab-ids"]?.some(
     (id) => store.get(":collaborators", id)?.["account-id"] === accountId,
   );
+  // Once it is shown to everybody, it is so to them, too, by their role in the script.
+  if (hasSentAway && !draft["published?"]) return undefined;
+  const own = hasSentAway ? undefined : nearestGrant(grantsTo(store, accountId, "draft-id", draft.id))?.role;
   // An unpublished copy is its writer's own workplace, until they have left it.
   const isShown =
     draft.master ||
     draft["published?"] ||
     draft["created-by"] === accountId ||
     (!own && scriptRole(store, accountId, script) === "owner" && !isSeen(store, draft));
-  if (isBanned || !(own || isShown)) return undefined;
+  if (!own && !isShown) return undefined;
   const main = draft.master ? undefined : store.get(":drafts", script["master-id"]);
   const around = main ? draftRole(store, accountId, main, script) : scriptRole(store, accountId, script);
   // No nearer grant, perhaps from before they were the owner, takes anything from the script's owner.

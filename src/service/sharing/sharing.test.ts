@@ -306,6 +306,22 @@ test("who has sent a branch copy away lets nobody in any more once they have los
   expect(await accept(cleo, { token: lastToken("cleo@example.com") })).toBe(422);
 });
 
+test("who has sent a copy away stays out when they are removed there, and without the script when it is shown", async () => {
+  const { script, draft } = await newScript(ada);
+  for (const client of [bea, cleo]) await accept(client, await link({ "script-id": script, role: "admin" }));
+  const beasGrant = await grantOf(bea, script);
+  const invitees = [{ email: "cleo@example.com" }];
+  const request = { "draft-id": draft, invitees, role: "admin", "revoke-self?": true };
+  const copy = given(await bea.mutate(":drafts/fork", request), "copy-id");
+  const sees = async () => (await bea.query(":drafts", copy)).status;
+  await accept(bea, await link({ "draft-id": copy, role: "readonly" }, cleo));
+  await cleo.mutate(":collaborators/remove", await grantIn(bea, script, copy));
+  expect(await sees()).toBe(404);
+  await ada.mutate(":collaborators/remove", beasGrant);
+  await cleo.mutate(":drafts/publish", { "draft-id": copy });
+  expect(await sees()).toBe(404);
+});
+
 test("a copy link gives a script of one's own and nothing of the original", async () => {
   const { script, draft } = await newScript(ada);
   const { token } = await link({ "script-id": script, "copy?": true });
