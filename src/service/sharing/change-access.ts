@@ -9,7 +9,7 @@ import { refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
-import { addGrant, collaboratorsOf, grants, isSeen, roleInDraft, scriptRole } from "./access";
+import { addGrant, collaboratorsOf, grants, isSeen, readersOf, roleInDraft, scriptRole } from "./access";
 import { noteLastSeen } from "./last-seen";
 import { draftsAround } from "./levels";
 import type { Collaborator } from "./records";
@@ -100,6 +100,7 @@ export function changeAccess<Result>(service: Service, by: string, work: () => R
   if (store.get(":accounts", by)?.["deleted-at"]) throw refused("This account has been closed.");
   const known = new Map<string, Before>();
   const leftBehind = new Map<string, boolean>();
+  const sentAway = new Set<string>();
   const workAndShare = () => {
     const result = work();
     for (const [draftId, wasLeft] of leftBehind) if (wasLeft) shareWithOwner(store, draftId);
@@ -112,8 +113,13 @@ export function changeAccess<Result>(service: Service, by: string, work: () => R
       for (const record of [before, after]) {
         if (!record) continue;
         const concerned = concernedBy(store, String(kind), record);
-        for (const draft of concerned.drafts)
-          if (!leftBehind.has(draft.id)) leftBehind.set(draft.id, isLeftBehind(store, draft));
+        for (const draft of concerned.drafts) {
+          if (leftBehind.has(draft.id)) continue;
+          leftBehind.set(draft.id, isLeftBehind(store, draft));
+          // Where those who were invited haven't come yet, nobody is gone.
+          if (draft["hidden-collab-ids"]?.length && readersOf(store, draft).length > 0)
+            sentAway.add(draft.id);
+        }
         for (const accountId of new Set(concerned.accounts))
           for (const draft of concerned.drafts) {
             const key = `${accountId} ${draft.id}`;
@@ -123,6 +129,18 @@ export function changeAccess<Result>(service: Service, by: string, work: () => R
       }
     }, workAndShare);
     for (const each of known.values()) settle(service, each, by);
+    // Afterwards: the last who wrote there keep their words only if nobody else has the copy.
+    for (const draftId of sentAway) giveBack(service, draftId);
     return result;
   });
+}
+
+/** The script's owner has sent the copy away without themselves, and the last who had it is gone. */
+function giveBack(service: Service, draftId: string): void {
+  const { store } = service;
+  const draft = store.get(":drafts", draftId);
+  const script = store.get(":scripts", draft?.["script-id"]);
+  if (!draft || !script || readersOf(store, draft).length > 0) return;
+  if (scriptRole(store, draft["created-by"], script) === "owner")
+    changeAccess(service, "", () => store.put(":drafts", draftId, { ...draft, "hidden-collab-ids": [] }));
 }

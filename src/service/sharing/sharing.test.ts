@@ -360,6 +360,60 @@ test("a guest's token signs the same guest in until their access is taken, and n
   expect((await guest.post("/login", { token })).status).toBe(401);
 });
 
+async function grantIn(client: TestClient, script: string, draft: string) {
+  const { id } = await client.ask([":current-account"]);
+  const grants = recordsIn<Collaborator>((await client.query(":scripts", script)).body, ":collaborators");
+  const own = grants.find((grant) => grant["draft-id"] === draft && grant["account-id"] === id);
+  return { "collaborator-id": own!.id };
+}
+
+test("a branch copy that the script's owner has sent away is theirs again once nobody is left there", async () => {
+  const { script, draft } = await newScript(ada);
+  const zoe = await signedUp(service, "Zoe");
+  for (const client of [bea, zoe]) await accept(client, await link({ "script-id": script }));
+  const send = async (email: string) => {
+    const request = { "draft-id": draft, invitees: [{ email }], "revoke-self?": true };
+    return given(await ada.mutate(":drafts/fork", request), "copy-id");
+  };
+  const copies = [await send("bea@example.com"), await send("zoe@example.com")];
+  const sees = () => Promise.all(copies.map(async (id) => (await ada.query(":drafts", id)).status === 200));
+  expect(await sees()).toEqual([false, false]);
+  await bea.mutate(":collaborators/leave", await grantIn(bea, script, copies[0]!));
+  await zoe.mutate(":accounts/delete", {});
+  expect(await sees()).toEqual([true, true]);
+});
+
+test("who is removed from a copy that was sent to them keeps what they wrote there, as its maker does", async () => {
+  const { script, draft } = await newScript(ada);
+  const zoe = await signedUp(service, "Zoe");
+  await zoe.connected();
+  await accept(zoe, await link({ "script-id": script }));
+  const request = { "draft-id": draft, invitees: [{ email: "zoe@example.com" }], "revoke-self?": true };
+  const copy = given(await ada.mutate(":drafts/fork", request), "copy-id");
+  zoe.send(":editor/opss", await typing(zoe, copy, "On my own"));
+  await zoe.next(":backend/ack");
+  await ada.mutate(":collaborators/remove", await grantIn(zoe, script, copy));
+  const { "draft-id": kept } = await zoe.next(":sharing/words-kept");
+  const texts = await Promise.all([zoe.ask([":drafts", kept as string]), ada.ask([":drafts", copy])]);
+  for (const text of texts) expect(JSON.stringify(text)).toContain("On my own");
+  zoe.close();
+});
+
+test("a copy that an admin has sent away falls to the script's owner, and to them only once they are that", async () => {
+  const zoe = await signedUp(service, "Zoe");
+  const { script, draft } = await newScript(zoe);
+  for (const client of [bea, cleo])
+    await accept(client, await link({ "script-id": script, role: "admin" }, zoe));
+  const request = { "draft-id": draft, invitees: [{ email: "cleo@example.com" }], "revoke-self?": true };
+  const copy = given(await bea.mutate(":drafts/fork", request), "copy-id");
+  await cleo.mutate(":collaborators/leave", await grantIn(cleo, script, copy));
+  const sees = (clients: TestClient[]) =>
+    Promise.all(clients.map(async (client) => (await client.query(":drafts", copy)).status === 200));
+  expect(await sees([zoe, bea, cleo])).toEqual([true, false, false]);
+  await zoe.mutate(":accounts/delete", {});
+  expect(await sees([bea, cleo])).toEqual([true, false]);
+});
+
 async function invitedGuest(script: string, email = `${randomUUID()}@example.com`) {
   await ada.mutate(":invitations/create", { "script-id": script, "guests?": true, invitees: [{ email }] });
   const token = lastToken(email);
