@@ -140,6 +140,8 @@ test("some topics are never returned to", () => {
   const lastTopic = (system: ReturnType<typeof go>) =>
     getIn(system.effect("storage"), [":items", "last-topic"]);
   expect(lastTopic(go({ topic: topic(":oauth-idp/authorize", dict()) }))).toBeUndefined();
+  onTopic(":login", { transition: () => ({}) });
+  expect(lastTopic(go({ topic: topic(":login") }))).toBeUndefined();
   expect(
     lastTopic(go({ topic: draft }, { topic: desk, edit: { "ephemeral-window?": true } })),
   ).toBeUndefined();

@@ -93,7 +93,9 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
     ...(place ? [setAt([":url-target"], place)] : []),
     ...(pointer ? [setAt([":desk/state", ":pointer-position"], pointer)] : []),
   ];
-  const isRemembered = !isOauthConsentTopic(target) && !state.edit?.["ephemeral-window?"];
+  // Another tab may have signed in anew before this one is signed out, and the next page starts with its login.
+  const isForReturn = !isOauthConsentTopic(target) && target[0] !== ":login";
+  const isRemembered = isForReturn && !state.edit?.["ephemeral-window?"];
   const mustTellHost = Boolean(state["env-info"]?.["desktop?"]) && !payload["app-ok?"];
   return mergeEffects(
     { "set-title": appName },
