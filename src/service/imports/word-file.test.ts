@@ -320,6 +320,22 @@ test("steps keep their numbers over the text between them", async () => {
   ]);
 });
 
+test("a further line of an item is set in as far as the item", async () => {
+  const item = (level: number, ...texts: readonly string[]) =>
+    new word.Paragraph({
+      bullet: { level },
+      children: texts.map((text, index) => run(text, { break: Math.min(index, 1) })),
+    });
+  const children = [item(0, "Mix."), item(1, "Eggs", "Milk"), item(0, "Bake.")];
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  expect(shown((await readDocx(file, true)).paragraphs)).toEqual([
+    "list: Mix.",
+    "list 1: Eggs",
+    "list 1: Milk",
+    "list: Bake.",
+  ]);
+});
+
 test.each(["<m:oMath>", "<w:color ", "<w:p a='", "<!--", "<a</"])(
   "a file of nothing but %s is told damaged at once",
   (tag) => {

@@ -112,12 +112,16 @@ export function richTextParts(value: RichText, sign: string): readonly RichText[
 
 /** A paragraph holds no line break, so each further line becomes one that follows without a space. */
 export function paragraphPerLine(paragraph: Paragraph): readonly Paragraph[] {
-  const { kind, content = emptyRichText, format } = paragraph;
+  const { kind, content = emptyRichText, format, "indent-level": level } = paragraph;
   if (!content.t.includes("\n")) return [paragraph];
   return richTextParts(content, "\n").map((line, index) => {
     if (index === 0) return { ...paragraph, content: line };
     const { "page-break?": _breaks, ...layout } = format ?? {};
-    return newParagraph(kind, { content: line, format: { ...layout, top: 0 } });
+    return newParagraph(kind, {
+      content: line,
+      format: { ...layout, top: 0 },
+      ...(level && { "indent-level": level }),
+    });
   });
 }
 
