@@ -1,8 +1,10 @@
 import type { Keyword } from "@model/data";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
+import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import {
+  emptyRichText,
   isUnmarked,
   joinAllRichTexts,
   joinRichTexts,
@@ -10,6 +12,7 @@ import {
   type Marks,
   mergeMarks,
   normaliseRichText,
+  type ParagraphId,
   type RichText,
 } from "@model/document/rich-text";
 import { shiftedNumber } from "@model/document/text-patterns";
@@ -178,9 +181,14 @@ const withListsApart = (text: string): string =>
 const BEGINS_WITH_ITEM = new RegExp(`^${SET_IN_ITEM}`);
 
 /** Lists here count from 1, so an item with another number is a text that begins with it: "1986. A year." */
-type List = { readonly kind: Keyword; count: number };
+type List = { readonly kind: Keyword; count: number; isBegun?: boolean };
+type ItemNumbers = Map<ParagraphId, number>;
 
-function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadParagraph[] {
+function blockParagraphs(
+  tokens: readonly Token[],
+  footnotes: Footnotes,
+  numbers: ItemNumbers,
+): ReadParagraph[] {
   const lists: List[] = [];
   const cells: RichText[] = [];
   let quotes = 0;
@@ -199,7 +207,7 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
     // Between scenes of a novel it is a part of the text.
     if (token.type === "hr") return [sceneBreak()];
     if (token.type === "code_block" && BEGINS_WITH_ITEM.test(`    ${token.content}`))
-      return blockParagraphs(parsed(token.content).tokens, footnotes).map((each) => {
+      return blockParagraphs(parsed(token.content).tokens, footnotes, numbers).map((each) => {
         const level = (each["indent-level"] ?? 0) + lists.length + 1;
         return listKinds.has(each.kind) ? { ...each, "indent-level": level } : each;
       });
@@ -228,11 +236,34 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
       ? (headingKindOrder[level - 1] ?? ":heading-4")
       : ((isLoose ? undefined : list?.kind) ?? (quotes > 0 ? ":quote" : ":general"));
     const number = isLoose ? [{ t: `${typed}. ` }] : [];
-    return inlineParts(token.children ?? [], footnotes).flatMap((part) => {
+    const found = inlineParts(token.children ?? [], footnotes).flatMap((part) => {
       if (!("t" in part)) return [part];
       const text = [...number.splice(0), trimRichText(part)].reduce(joinRichTexts);
       return text.t ? paragraphPerLine(textParagraph(kind, text, lists.length - 1, token.content)) : [];
     });
+    const item = found.find((each) => each.kind === ":list-numbered");
+    // Empty items above the first one don't come in.
+    if (list && item) numbers.set(item.id, list.isBegun ? list.count : 1);
+    if (list) list.isBegun = true;
+    return found;
+  });
+}
+
+/**
+ * Behind other text a list begins at 1 again here, so items that go on there become text with their numbers. What
+ * follows a picture in its item has none.
+ */
+function withItemNumbers(paragraphs: readonly ReadParagraph[], numbers: ItemNumbers): ReadParagraph[] {
+  let orders: ListOrders = [];
+  return paragraphs.map((paragraph) => {
+    const [order, next] = nextListOrder(orders, paragraph);
+    const number = numbers.get(paragraph.id);
+    const isLoose = paragraph.kind === ":list-numbered" && number !== 1 && order === 1;
+    orders = isLoose ? [] : next;
+    if (!isLoose) return paragraph;
+    const { "indent-level": _, content = emptyRichText, ...text } = paragraph;
+    const start = number ? { t: `${number}. ` } : emptyRichText;
+    return { ...text, kind: ":general", content: joinRichTexts(start, content) };
   });
 }
 
@@ -269,7 +300,8 @@ export function readMarkdown(given: string): ReadFile {
     return "";
   });
   const { tokens, unused } = parsed(withListsApart(text));
-  const paragraphs = blockParagraphs(tokens, footnotes);
+  const numbers: ItemNumbers = new Map();
+  const paragraphs = withItemNumbers(blockParagraphs(tokens, footnotes, numbers), numbers);
   // What only code or another footnote names has no mark in the text.
   const marked = new Set(
     paragraphs.flatMap(({ content }) => content?.ms?.map(({ marks }) => marks.footnote) ?? []),
