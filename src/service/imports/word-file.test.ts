@@ -320,6 +320,21 @@ test("steps keep their numbers over the text between them", async () => {
   ]);
 });
 
+test("steps keep their numbers over the pictures in them", async () => {
+  const picture = new word.ImageRun({ type: "gif", data: GIF, transformation: { width: 9, height: 9 } });
+  const item = (...children: readonly word.ParagraphChild[]) =>
+    new word.Paragraph({ numbering: { reference: "a", level: 0 }, children });
+  const levels = [{ level: 0, format: word.LevelFormat.DECIMAL, text: "%1." }];
+  const numbering = { config: [{ reference: "a", levels }] };
+  const children = [item(run("Mix."), picture), item(run("Bake."))];
+  const file = await word.Packer.toBuffer(new word.Document({ numbering, sections: [{ children }] }));
+  expect(shown((await readDocx(file, true)).paragraphs)).toEqual([
+    "general: 1. Mix.",
+    "image: ",
+    "general: 2. Bake.",
+  ]);
+});
+
 test("a further line of an item is set in as far as the item", async () => {
   const item = (level: number, ...texts: readonly string[]) =>
     new word.Paragraph({

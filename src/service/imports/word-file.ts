@@ -235,11 +235,9 @@ function looseNumbers(
       counts.set(list, number);
       running.add(list);
       numbers.set(node, [list, number]);
-    } else if (
-      !Number(numbering?.level) &&
-      (findAll(children, "text").length || findAll(children, "image").length)
-    )
-      running.clear();
+    } else if (!Number(numbering?.level) && findAll(children, "text").length) running.clear();
+    // It comes behind its item.
+    if (hasPicture(children ?? [])) running.clear();
   }
   return new Map(
     Array.from(numbers).flatMap(([node, [list, number]]) =>
