@@ -1,6 +1,6 @@
 // The library that reads Word files passes over much that a writer has set, so it gets a file that says it otherwise.
 import { UnreadableFile } from "@model/files/import/read-file";
-import { attributeOf, childrenOf, escaped } from "@model/files/xml";
+import { attributeOf, childAt, childrenOf, escaped, type XmlElement } from "@model/files/xml";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
 import { suggestedCuts } from "./suggested-cuts";
 import { type CommentThreads, commentThreads, withCommentBookmarks } from "./word-comments";
@@ -176,14 +176,49 @@ function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undef
     : drawing;
 }
 
+type FirstNumbers = ReadonlyMap<string | undefined, number>;
+
+/** The library also reads what isn't quite well formed, so that is no reason to refuse a file here. */
+function rootOf(lists: string): XmlElement | undefined {
+  try {
+    return parsedXml(lists);
+  } catch {
+    return undefined;
+  }
+}
+
+/** With which number each list begins, by its id. */
+function firstNumbersIn(xml: string): FirstNumbers {
+  const root = rootOf(xml);
+  const outermost = (list: XmlElement, name: string) =>
+    childrenOf(list, name).find((level) => attributeOf(level, "w:ilvl") === "0");
+  const numberIn = (element: XmlElement | undefined) => attributeOf(element, "w:val");
+  const usual = new Map(
+    childrenOf(root, "w:abstractNum").map((list) => [
+      attributeOf(list, "w:abstractNumId"),
+      numberIn(childAt(outermost(list, "w:lvl"), "w:start")),
+    ]),
+  );
+  return new Map(
+    childrenOf(root, "w:num").map((list) => {
+      const own = numberIn(childAt(outermost(list, "w:lvlOverride"), "w:startOverride"));
+      return [
+        attributeOf(list, "w:numId"),
+        Number(own ?? usual.get(numberIn(childAt(list, "w:abstractNumId")))) || 1,
+      ];
+    }),
+  );
+}
+
 /**
  * The library reads no formulas, no drawn lines and no colours, only the marker's and the font's name, and page breaks
- * in the text only, not those that a paragraph asks for. It doesn't tell which list an item belongs to, so that takes
- * the place of the item's indent.
+ * in the text only, not those that a paragraph asks for. It doesn't tell which list an item belongs to, nor with which
+ * number that begins, so these take the place of the item's indent.
  */
 function withAllSaid(
   part: Uint8Array,
   styles: WordStyles,
+  firstNumbers: FirstNumbers,
   partOf: (id: string) => Uint8Array | undefined,
 ): Uint8Array {
   const replacements: readonly (readonly [name: string, replace: (element: string) => string])[] = [
@@ -207,7 +242,10 @@ function withAllSaid(
       .replace(/<w:ptab\b[^<>]*\/>/g, "<w:tab/>")
       .replace(/<w:cr\s*\/>/g, "<w:br/>")
       .replace(ASKED_BREAK, `$&${PAGE_BREAK}`)
-      .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')
+      .replace(
+        /<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g,
+        (whole, list: string) => `${whole}<w:ind w:end="${list} ${firstNumbers.get(list) ?? 1}"/>`,
+      )
       .replace(/<w:rFonts\b[^<>]*>/g, "")
       .replace(/<w:color\b[^<>]*? w:val="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:rFonts w:ascii="#$1"/>')
       .replace(/<w:shd\b[^<>]*? w:fill="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:highlight w:val="#$1"/>'),
@@ -272,6 +310,7 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   const margins = names.filter((name) => /^word\/(?:header|footer)\d*\.xml$/.test(name)).sort();
   const textOf = (name: string) => (files[name] ? strFromU8(files[name]) : "");
   const styles = wordStyles(textOf("word/styles.xml"));
+  const firstNumbers = firstNumbersIn(textOf("word/numbering.xml"));
   const targets = new Map(
     childrenOf(parsedXml(textOf("word/_rels/document.xml.rels") || "<none/>")).map((part) => [
       attributeOf(part, "Id"),
@@ -281,7 +320,10 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   const partOf = (id: string) => files[targets.get(id) ?? ""];
   const said = names.map(
     (name) =>
-      [name, PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!, styles, partOf) : files[name]!] as const,
+      [
+        name,
+        PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!, styles, firstNumbers, partOf) : files[name]!,
+      ] as const,
   );
   return {
     styles,

@@ -335,6 +335,31 @@ test("steps keep their numbers over the pictures in them", async () => {
   ]);
 });
 
+test("lists that begin at another number than 1 keep their numbers", async () => {
+  const item = (start: number, text: string) =>
+    new word.Paragraph({ numbering: { reference: `from ${start}`, level: 0 }, children: [run(text)] });
+  const config = [1, 2, 3, 12, 13].map((start) => ({
+    reference: `from ${start}`,
+    levels: [{ level: 0, format: word.LevelFormat.DECIMAL, text: "%1.", start }],
+  }));
+  const children = [
+    ...[item(12, "May 1986"), item(13, "May 1986"), paragraph(run("Rain."))],
+    ...[item(1, "Mix."), item(2, "Bake."), item(3, "Eat.")],
+  ];
+  const file = await word.Packer.toBuffer(
+    new word.Document({ numbering: { config }, sections: [{ children }] }),
+  );
+  const expected = [
+    ...["general: 12. May 1986", "general: 13. May 1986", "general: Rain."],
+    ...["list-numbered: Mix.", "list-numbered: Bake.", "list-numbered: Eat."],
+  ];
+  expect(shown((await readDocx(file, true)).paragraphs)).toEqual(expected);
+  const parts = unzipSync(file);
+  const lists = strFromU8(parts["word/numbering.xml"]!).replace("</w:numbering>", " & $&");
+  const read = await readDocx(zipSync({ ...parts, "word/numbering.xml": strToU8(lists) }), true);
+  expect(read.paragraphs).toHaveLength(expected.length);
+});
+
 test("a further line of an item is set in as far as the item", async () => {
   const item = (level: number, ...texts: readonly string[]) =>
     new word.Paragraph({

@@ -216,8 +216,8 @@ function documentParagraph(
 }
 
 /**
- * The numbers of the items in lists that go on after other text. Lists here begin at 1 again, so such items become text
- * with their numbers.
+ * The numbers of the items in lists that go on after other text, or begin at another number. Lists here begin at 1, so
+ * such items become text with their numbers.
  */
 function looseNumbers(
   nodes: readonly WordNode[],
@@ -225,12 +225,20 @@ function looseNumbers(
 ): ReadonlyMap<WordNode, number> {
   const [counts, running, loose] = [new Map<string, number>(), new Set<string>(), new Set<string>()];
   const numbers = new Map<WordNode, readonly [list: string, number: number]>();
+  const lists = new Map<string, string>();
+  let last = "";
   for (const node of nodes) {
     const { indent, children } = node;
     const numbering = listOf(node, namesOf(node));
-    const list = numbering?.isOrdered && Number(numbering.level) === 0 ? indent?.end : undefined;
-    if (list) {
-      const number = (counts.get(list) ?? 0) + 1;
+    const given = numbering?.isOrdered && Number(numbering.level) === 0 ? indent?.end : undefined;
+    if (given) {
+      const first = Number(given.split(" ")[1] ?? 1);
+      // Some programs write a list for each item, which goes on from the one above.
+      const goesOn = running.has(last) && counts.get(last) === first - 1;
+      const list = lists.get(given) ?? (goesOn ? last : given);
+      lists.set(given, list);
+      last = list;
+      const number = (counts.get(list) ?? first - 1) + 1;
       if (number > 1 && !running.has(list)) loose.add(list);
       counts.set(list, number);
       running.add(list);
