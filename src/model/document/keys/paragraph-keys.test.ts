@@ -113,6 +113,7 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
     { suggestions: ["BAR, LATER"], query: "BAR", hasArrived: true },
   ],
   ["Enter", "before the bracket", ":parens", "(a^)", ["(a^)", ":insert-next-after"]],
+  ["S-Enter", "behind the bracket", ":parens", "(a)^", ["(a)^", ":insert-next-after"]],
   ["S-Enter", "keeps the kind", ":action", "ab^", ["ab^", ":insert-kind-after :action"]],
   ["S-Enter", "in speech", ":dialogue", "ab^", ["ab^", ":insert-kind-after :dialogue"]],
   ["Enter", "in an empty item", ":list", "^", ["^", `${kind} :general`]],

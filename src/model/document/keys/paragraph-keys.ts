@@ -486,6 +486,8 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
   },
   ":parens": {
     Enter: insertNext,
+    // Shift may still be down from the closing bracket. Nobody wants a second parenthetical.
+    "S-Enter": insertNext,
     // Who writes on means the speech, which may stand below already.
     Space: (context) => {
       if (!isAtEnd(context) || staysWhole(context) || !IN_BRACKETS.test(context.view.text)) return DEFAULT;
