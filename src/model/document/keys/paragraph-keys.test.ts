@@ -114,6 +114,8 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
   ],
   ["Enter", "before the bracket", ":parens", "(a^)", ["(a^)", ":insert-next-after"]],
   ["S-Enter", "behind the bracket", ":parens", "(a)^", ["(a)^", ":insert-next-after"]],
+  ["S-Enter", "behind a bracket", ":character", "A (V.O.)^", ["A (V.O.)^", ":insert-next-after :content"]],
+  ["S-Enter", "behind a bracket", ":scene", "A (1986)^", ["A (1986)^", ":insert-next-after :content"]],
   ["S-Enter", "keeps the kind", ":action", "ab^", ["ab^", ":insert-kind-after :action"]],
   ["S-Enter", "in speech", ":dialogue", "ab^", ["ab^", ":insert-kind-after :dialogue"]],
   ["Enter", "in an empty item", ":list", "^", ["^", `${kind} :general`]],

@@ -160,6 +160,10 @@ const enter =
     return HANDLED;
   };
 
+/** Shift may still be down from a bracket, as in "MARA (V.O.)". Nobody wants a second cue or heading. */
+const shiftEnter: KeyMethod = (context) =>
+  enter(!(isAtEnd(context) && context.view.text.endsWith(")")))(context);
+
 /** Three signs between two scenes, of which the first has chosen the kind, are a line of text. */
 function partScenes({ send, paragraph, view }: KeyContext, sign: string): void {
   view.replaceText(`${sign} ${sign} ${sign}`);
@@ -437,6 +441,7 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     ".": endTransition("."),
   },
   ":character": {
+    "S-Enter": shiftEnter,
     // A scene often ends, and the next begins, right after a line of dialogue, where Enter makes a cue.
     Space: (context) =>
       isDoubleSpace(context) ? changeKind(context, ":action", "clear?") : beginHeading(context),
@@ -518,6 +523,7 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
       context.view.insertText(rest);
       return HANDLED;
     },
+    "S-Enter": shiftEnter,
     // A new script begins with a heading, and many writers with "FADE IN:".
     ":": endTransition(":"),
     ".": endTransition("."),
