@@ -82,6 +82,7 @@ test.each([
   "“You were late again, and the boat had long gone by then.”\n“The clocks were wrong, all forty of them, as you know.”\n“Then wind them.”",
   "The tide comes in by night and leaves no word for anyone,\nAnd all the clocks of harbour house strike one, and one, and one;\nThe keeper sleeps.",
   "- bread, and some of that cheese from the market by the pier\n- salt\n- rope, as long as they have it",
+  "the scene at the lake is too long (why?) and the talk drags on\ncut the dog\nmaybe the keeper finds the letter, since she knows the house",
 ])("lines that end where their writer ended them stay: %s", (text) => {
   expect(read(text)).toHaveLength(3);
 });

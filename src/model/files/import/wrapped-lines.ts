@@ -16,18 +16,22 @@ const LEAST_WIDTH = 55;
  */
 export function withoutWrapping(lines: readonly string[]): readonly string[] {
   const typed = lines.map((line) => line.trimEnd());
-  const lengths = typed.flatMap((line) => line.length || []).sort((a, b) => a - b);
-  // A web address or a footnote in smaller type may go beyond the margin.
-  const width = lengths[Math.ceil(0.8 * lengths.length) - 1] ?? 0;
   const pairs = typed.flatMap((line, index) => {
     const above = typed[index - 1];
     return above && line ? [[above, line] as const] : [];
   });
   const torn = pairs.filter(([above, line]) => !ENDS.test(above) && /^\s*\p{Ll}/u.test(line));
+  const lengths = torn.map(([above]) => above.length).sort((a, b) => a - b);
+  // A web address or a footnote in smaller type may go beyond the margin.
+  const width = lengths[Math.floor(0.8 * (lengths.length - 1))] ?? 0;
+  // Notes without capitals and full stops only look torn: their lines end anywhere.
+  const full = torn.filter(
+    ([above, line]) => above.length + firstWord(line.trim()).length + 1 >= 0.86 * width,
+  );
   const isWrapped =
     width >= LEAST_WIDTH &&
-    torn.length > 0 &&
     torn.length * 3 >= pairs.length &&
+    full.length * 3 >= torn.length * 2 &&
     typed.some((line) => /[.?!]/.test(line));
   if (!isWrapped) return typed;
   const words = wordsInLines(typed);
