@@ -219,6 +219,16 @@ describe("a new script", () => {
     expect(page.requests("/scripts")[0]?.params).toMatchObject({ title: "Bellows", template: { id: "t2" } });
   });
 
+  test("isn't put into the project whose template asked for data until Back led away", () => {
+    const page = desk(inFolder, { ...templates, app: "plumetta" });
+    page.dispatch(event(":scripts/new"));
+    expect(page.requests("/scripts")).toEqual([]);
+    page.dispatch(event(":transition", { topic: topic(":desk") }));
+    page.dispatch(event(":scripts/new"));
+    expect(page.requests("/scripts")).toHaveLength(1);
+    expect(page.requests("/scripts")[0]?.params).not.toHaveProperty("project-id");
+  });
+
   test("names whoever begins a document, but not whoever imports one", () => {
     const page = desk(topic(":desk"), { app: "plumetta" });
     page.dispatch(event(":scripts/new"));

@@ -180,8 +180,10 @@ function contentOf(
 
 handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undefined => {
   const request = payload ?? {};
-  // The dialog may be open for another script.
-  const metaData = request["remaining-files"] ? {} : metaDataOf(state);
+  // The dialog may be open for another script. Without one, a template's question may have left its project here, since
+  // the browser's Back closes it unanswered.
+  const isFromDialog = dialogOf(state)["open?"] && !request["remaining-files"];
+  const metaData = isFromDialog ? metaDataOf(state) : {};
   const wanted = request["project-id"] ?? metaData["project-id"] ?? null;
   const projectId = projectForNewScripts(state, wanted);
   const template = templateFor(state, request, projectId);
