@@ -345,6 +345,16 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await button(page, "OK").click(patient);
       await page.keyboard.type(" Calm.", { delay: 100 });
       await line.getByText("Waves. Calm.", { exact: true }).waitFor(patient);
+
+      // Words for a line that the reset takes away come back to their writer, and don't bring it back.
+      await page.keyboard.type("\nGulls cry.", { delay: 100 });
+      await expect.poll(async () => (await writer.texts(draft))[2]?.[1], patient).toBe("Gulls cry.");
+      await page.getByText("Pre-reset to “Noon”", { exact: true }).click(patient);
+      await button(page, "Reset to this Snapshot").click(patient);
+      await button(page, "OK").click(patient);
+      await page.keyboard.type(" Loud.", { delay: 100 });
+      await page.getByText(/Loud\.”/).waitFor(patient);
+      expect(await writer.texts(draft)).toHaveLength(2);
     },
   );
 

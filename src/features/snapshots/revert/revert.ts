@@ -273,7 +273,10 @@ handle(":revert-mode/reset-done", ({ asked, text }) => {
   return (
     id && {
       "apply-ops": [forgetSteps(id)],
-      dispatch: [event(":transition", { topic: topicOf(":drafts", id), dispatch: [notice] })],
+      // In the text from before, the next word would bring back its line.
+      dispatch: [
+        event(":transition", { topic: topicOf(":drafts", id), "no-cache?": true, dispatch: [notice] }),
+      ],
     }
   );
 });
