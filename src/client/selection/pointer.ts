@@ -145,6 +145,10 @@ function followDrag(dispatch: App["dispatch"], down: Pointer, { at, path, scroll
   requestAnimationFrame(scrollOn);
 }
 
+/** On a Mac, a press with Control is a right click. */
+export const isMainPress = ({ button, ctrlKey }: MouseEvent): boolean =>
+  button === 0 && !(ctrlKey && isApple(navigator));
+
 /** A press of the mouse, or the tap of a finger, on a paragraph or beside it. */
 export function pressOnParagraph(
   dispatch: App["dispatch"],
@@ -157,7 +161,7 @@ export function pressOnParagraph(
   pointer: Pointer = press,
 ): void {
   const { target, detail: clicks } = press;
-  if (press.button !== 0 || !(target instanceof Element)) return;
+  if (!isMainPress(press) || !(target instanceof Element)) return;
   if (
     target.closest(
       ".page-break, .image-menu, .image-failed, .citation, button, input, label, [draggable=true]",

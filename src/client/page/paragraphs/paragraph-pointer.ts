@@ -1,5 +1,5 @@
 import { useApp, useQuery } from "@client/core/views/view";
-import { pressOnParagraph } from "@client/selection/pointer";
+import { isMainPress, pressOnParagraph } from "@client/selection/pointer";
 import type { MouseEvent } from "react";
 import type { AtParagraph } from "../places";
 
@@ -17,7 +17,7 @@ export function useParagraphPointer({ id, orderPath }: AtParagraph) {
       // React brings presses on menus here as well.
       if (!(press.target instanceof Node) || !currentTarget.contains(press.target)) return;
       // The context menu must not take the keyboard from the selection.
-      if (selected && press.button !== 0) press.preventDefault();
+      if (selected && !isMainPress(press)) press.preventDefault();
       pressOnParagraph(dispatch, press, {
         id,
         path: orderPath,
