@@ -468,6 +468,8 @@ const picture = (page: Page) =>
     const canvas = new OffscreenCanvas(300, 120);
     canvas.getContext("2d")!.fillRect(20, 20, 260, 80);
     const data = new DataTransfer();
+    // As from a web page.
+    data.setData("text/uri-list", "https://pictures.example/still.png");
     data.items.add(new File([await canvas.convertToBlob()], "still.png", { type: "image/png" }));
     return data;
   });

@@ -27,8 +27,10 @@ export function useParagraphDrops({ id, orderPath }: AtParagraph, isDocument: bo
   const over = (drag: DragEvent) => {
     const { types, items } = drag.dataTransfer;
     const kind = kindOf(types, isDocument);
+    // A picture from a web page comes behind its address.
+    const file = [...items].find((item) => item.kind === "file");
     // Other files are scripts to import, which the window takes.
-    if (!kind || (kind === ":file" && !items[0]?.type.startsWith("image/"))) return;
+    if (!kind || (kind === ":file" && !file?.type.startsWith("image/"))) return;
     keepDrag(drag);
     if (types.includes("kst-nav-beat") || types.includes("kst-beat-marker"))
       drag.dataTransfer.dropEffect = "link";
