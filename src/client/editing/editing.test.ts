@@ -141,6 +141,11 @@ const pasteLines: Key = ({ system }) =>
   event(":paste", { text: "x\n\ny", "paragraph-id": focusedId(system.state)!, "order-path": path });
 const colon: Key = ({ here, offset }) => event(":change-to-transition", { ...here, offset, sign: ":" });
 
+const undone = ({ system: { state } }: Editor) => {
+  const done = (state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+  return orderParagraphs(applyDocumentOperations(state, inverseOf(done)));
+};
+
 test.each<readonly [string, Key, string]>([
   ["character:ANN^", enter, "character:ANN|dialogue:^"],
   ["dialogue:Hi^|action:x", enter, "dialogue:Hi|character:^|action:x"],
@@ -149,6 +154,7 @@ test.each<readonly [string, Key, string]>([
   ["transition:CUT TO:^", enter, "transition:CUT TO:|scene:^"],
   ["general:a^", enter, "general:a|action:^"],
   ["action:ab^cd", split, "action:ab|action:^cd"],
+  ["action:a^b\ncd", split, "action:a|action:^b cd"],
   ["scene:^INT. X", pushDown, "scene:|scene:^INT. X"],
   ["image:|action:^ab", pushDownAfterwards, "action:|action:^ab"],
   ["dual:|action:^cd", pushDownAfterwards, "action:|action:^cd"],
@@ -197,10 +203,13 @@ test.each<readonly [string, Key, string]>([
 ])("%j becomes what the key makes of it (%#), and undo brings it back", (before, key, expected) => {
   const at = editor(before);
   expect(at.run(key(at))).toBe(expected);
-  const done = (at.system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
-  expect(orderParagraphs(applyDocumentOperations(at.system.state, inverseOf(done)))).toEqual(
-    orderParagraphs({ document: at.document }),
-  );
+  expect(undone(at)).toEqual(orderParagraphs({ document: at.document }));
+});
+
+test("a deleted paragraph comes back also if odd edits have left a line break in it", () => {
+  const at = editor("action:ab|action:^c\nd");
+  expect(at.run(remove(":up")(at))).toBe("action:ab^");
+  expect(undone(at).map(({ content }) => content?.t)).toEqual(["ab", "c d"]);
 });
 
 describe("at the end of a line in which a co-writer writes on,", () => {

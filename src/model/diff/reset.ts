@@ -19,6 +19,7 @@ import {
   orderIds,
   type Paragraph,
 } from "@model/document/paragraph";
+import { inOneLine } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { exactInSteps } from "@model/operations/making/exact-operations";
@@ -62,12 +63,6 @@ export const withoutChildren = (paragraph: Paragraph): Paragraph => ({
     childOrderFields.filter((field) => getIn(paragraph, [field])).map((field) => [field.slice(1), []]),
   ),
 });
-
-/** In the text only a dual dialogue has lines. Odd edits have brought them elsewhere. */
-export const inOneLine = (paragraph: Paragraph): Paragraph =>
-  paragraph.kind !== ":dual" && paragraph.content?.t.includes("\n")
-    ? { ...paragraph, content: { ...paragraph.content, t: paragraph.content.t.replaceAll("\n", " ") } }
-    : paragraph;
 
 /** Operations for every text field that differs. */
 export function fieldTextOps(from: Paragraph, to: Paragraph): Operations {

@@ -10,7 +10,7 @@ import {
   type Paragraph,
 } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
-import { footnoteIds } from "@model/document/paragraph-text";
+import { footnoteIds, inOneLine } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { translationField } from "@model/modes/translations";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
@@ -24,7 +24,7 @@ import { handedFields, handedFrom } from "./handed-names";
 import { withHiddenMarks } from "./hidden-marks";
 import { textGroups } from "./hunks";
 import { withLaterCuts } from "./later-cuts";
-import { fieldTextOps, homesIn, inOneLine, otherFieldOps, withoutChildren } from "./reset";
+import { fieldTextOps, homesIn, otherFieldOps, withoutChildren } from "./reset";
 import { withStrayedMarks } from "./strayed-marks";
 
 type Operations = readonly DocumentOperation[];

@@ -17,6 +17,12 @@ export const paragraphTextLength = (paragraph: WithFields | null | undefined): n
 
 const CONTENT: readonly Keyword[] = [":content"];
 
+/** In the text only a dual dialogue has lines. Odd edits have brought them elsewhere. */
+export const inOneLine = (paragraph: Paragraph): Paragraph =>
+  paragraph.kind !== ":dual" && paragraph.content?.t.includes("\n")
+    ? { ...paragraph, content: { ...paragraph.content, t: paragraph.content.t.replaceAll("\n", " ") } }
+    : paragraph;
+
 /** Where a field stands inside its paragraph; no field means the content. */
 export const fieldPath = (field: Field | null | undefined): readonly string[] =>
   !field ? CONTENT : typeof field === "string" ? [field] : field;

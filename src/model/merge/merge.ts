@@ -12,11 +12,11 @@ import {
   setOf,
 } from "@model/data";
 import { textGroups } from "@model/diff/hunks";
-import { fieldTextOps, inOneLine, resetInSteps, withoutChildren } from "@model/diff/reset";
+import { fieldTextOps, resetInSteps, withoutChildren } from "@model/diff/reset";
 import { withStrayedMarks } from "@model/diff/strayed-marks";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { withoutLockedPage } from "@model/document/paragraph-text";
+import { inOneLine, withoutLockedPage } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { exactInSteps } from "@model/operations/making/exact-operations";
 import { flagged } from "@model/operations/making/flagged";

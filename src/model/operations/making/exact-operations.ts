@@ -1,6 +1,6 @@
 import { dict, entries, equal, finishAtOnce, getIn, indexOfId, type Path } from "@model/data";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
-import { fieldPath } from "@model/document/paragraph-text";
+import { fieldPath, inOneLine } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyDocumentOperation, applyInSteps, paragraphPath } from "../applying/document-operations";
 import { rearrangementOf } from "../pairs/arrange-paragraphs";
@@ -80,8 +80,11 @@ function exactRemoval(
   const runs = runsOf(order, standing);
   if (!runs) return undefined;
   const given = new Map(params.paragraphs.map((paragraph) => [paragraph.id, paragraph]));
-  const whole = (id: ParagraphId) =>
-    (params["only-refs?"] ? undefined : currentParagraph(state, id)) ?? given.get(id)!;
+  const whole = (id: ParagraphId) => {
+    const paragraph = (params["only-refs?"] ? undefined : currentParagraph(state, id)) ?? given.get(id)!;
+    // Otherwise it could not come back.
+    return equal(from!.path, mainOrder) ? inOneLine(paragraph) : paragraph;
+  };
   const isExact =
     runs.length === 1 &&
     runs[0]!.after === (params["after-paragraph-id"] ?? null) &&

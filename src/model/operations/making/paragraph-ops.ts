@@ -3,12 +3,14 @@ import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
   type HoldsDocument,
+  mainOrder,
   type NumberRecord,
   type OrderPath,
   orderParagraphs,
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
+import { inOneLine } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { inOrder } from "@model/document/screenplay/scene-number";
 import { deletionOf, insertionOf } from "../text/text-change";
@@ -33,7 +35,8 @@ export function splitParagraphOp(
     content: after,
   });
   const deletion = deletionOf(content, offset);
-  return [":split", { "order-path": path, "paragraph-id": id, deletion, paragraph: next }];
+  const added = equal(path, mainOrder) ? inOneLine(next) : next;
+  return [":split", { "order-path": path, "paragraph-id": id, deletion, paragraph: added }];
 }
 
 /**
