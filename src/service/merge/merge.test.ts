@@ -206,6 +206,22 @@ test("a decision lapses when the main draft changes its paragraph, and a writer 
   await bea.next(":backend/merge-someone-writing");
 });
 
+test("a wording that was discarded and then written anew in the copy has to be decided on again", async () => {
+  const { first, second, fork, heads } = await sharedScript();
+  const copy = await fork({ "keep-collaborators?": true });
+  for (const id of [first, second]) await write(copy, id, "c");
+  const { master, branch } = await heads(copy);
+  const discard = { action: ":drop", "change-id": branch };
+  const decisions = dict([first, second].map((id) => [[id, ":change"], discard]));
+  const topic = [":merge", copy];
+  bea.send(":merge/decide", { topic, decisions, "main-change-id": master });
+  await head(copy, bea);
+  await write(copy, first, "d");
+  bea.send(":merge/load-review", { topic });
+  const standing = (await bea.next(":backend/merge-review"))["decisions"] as typeof decisions;
+  expect([size(standing), lookup(standing, [second, ":change"])?.action]).toEqual([1, ":drop"]);
+});
+
 test("what one reviewer discards, all others see discarded, and their merge leaves it out", async () => {
   const { first, second, fork, heads, run, texts } = await sharedScript();
   const copy = await fork({ "keep-collaborators?": true });

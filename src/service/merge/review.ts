@@ -1,5 +1,6 @@
 // What a window needs while it reviews a merge.
 import { type Dict, dict, entries, isUuid, lookup, type Path, putAll } from "@model/data";
+import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { differingTexts } from "@model/merge/changes";
 import { type Decision, type DecisionKey, type Decisions, mergeActions } from "@model/merge/decisions";
@@ -33,6 +34,8 @@ import { copyIdOf, type MergePair, mergePair } from "./pair";
 type StoredDecision = Decision & {
   /** The state of the main draft that its maker saw. */
   readonly "main-change-id": number;
+  /** That of the copy. */
+  readonly "copy-change-id"?: number | undefined;
 };
 
 type Review = {
@@ -110,19 +113,27 @@ serveQuery(":snapshots/for-merge", async (request, params) => {
   ]);
 });
 
-/** Nobody has decided on words that were written in the main draft afterwards. */
+/** Nobody has decided on words that the main draft got afterwards, nor discarded those that the copy did. */
 export function* standingDecisions(
   service: Service,
   { copy, main }: MergePair,
 ): Generator<undefined, Decisions> {
   const { documents } = service;
-  const { decisions } = reviewOf(service, copy.id);
-  const changeIds = [...entries(decisions)].map(([, decision]) => decision["main-change-id"]);
-  const seen = yield* longerSteps(documents.atAll(main.id, new Set(changeIds)));
-  const now = documents.head(main.id).document;
-  const standing = [...entries(decisions)].filter(([[id], decision]) => {
-    const then = lookup(seen.get(decision["main-change-id"])?.paragraphs, id);
-    return decision.action && differingTexts(then, lookup(now.paragraphs, id)).length === 0;
+  const all = [...entries(reviewOf(service, copy.id).decisions)];
+  const statesOf = (draftId: string, key: "main-change-id" | "copy-change-id") =>
+    longerSteps(documents.atAll(draftId, new Set(all.flatMap(([, decision]) => decision[key] ?? []))));
+  const seenMain = yield* statesOf(main.id, "main-change-id");
+  const seenCopy = yield* statesOf(copy.id, "copy-change-id");
+  const mainNow = documents.head(main.id).document;
+  const copyNow = documents.head(copy.id).document;
+  const isRewritten = (id: ParagraphId, then: Document | undefined, now: Document) =>
+    differingTexts(lookup(then?.paragraphs, id), lookup(now.paragraphs, id)).length > 0;
+  const standing = all.filter(([[id, kind], decision]) => {
+    // A new line can't come without the scene that was discarded with it.
+    const isDiscarded = decision.action === ":drop" && kind === ":change";
+    const left = isDiscarded ? seenCopy.get(decision["copy-change-id"] ?? 0) : undefined;
+    if (left && isRewritten(id, left, copyNow)) return false;
+    return decision.action && !isRewritten(id, seenMain.get(decision["main-change-id"]), mainNow);
   });
   return dict(standing);
 }
@@ -144,9 +155,13 @@ takesLong(":merge/decide");
 serveMessage(":merge/decide", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const review = reviewOf(service, pairFor(service, connection, fields, "author").copy.id);
-  const seenMain = { "main-change-id": wholeNumber(fields, "main-change-id") };
+  const seen = {
+    "main-change-id": wholeNumber(fields, "main-change-id"),
+    // The review ends as soon as somebody else writes there.
+    "copy-change-id": service.store.changes.last(review["draft-id"])?.["change-id"],
+  };
   const decisions = readDecisions(fields["decisions"]);
-  const made = [...entries(decisions)].map(([key, decision]) => [key, { ...decision, ...seenMain }] as const);
+  const made = [...entries(decisions)].map(([key, decision]) => [key, { ...decision, ...seen }] as const);
   service.store.put(":merge-reviews", review["draft-id"], {
     ...review,
     decisions: putAll(review.decisions, made),
