@@ -1,7 +1,7 @@
 // The assistant answers a comment that mentions it.
 
 import { randomUUID } from "node:crypto";
-import { LONGEST_COMMENT, mentionedIds, newCommentTags } from "@model/comments/records";
+import { copiesOf, LONGEST_COMMENT, mentionedIds, newCommentTags } from "@model/comments/records";
 import { dict, lookup } from "@model/data";
 import type { RichText } from "@model/document/rich-text";
 import { joinAllRichTexts, richTextDisplayText } from "@model/document/rich-text";
@@ -20,7 +20,7 @@ import { checkedContent } from "./checks";
 import { pushTyping } from "./push";
 import type { StoredComment } from "./records";
 import { repliesTo, rootOf } from "./records";
-import { anchorOf, seesComment } from "./visibility";
+import { anchorOf, draftsWhereSeen } from "./visibility";
 
 const TIME_LIMIT_MS = 90_000;
 
@@ -55,9 +55,12 @@ function threadMessages(store: Store, root: StoredComment, question: StoredComme
   return messages;
 }
 
-function commentedText({ store, documents }: Service, root: StoredComment): string {
-  const { paragraphs } = documents.head(root["draft-id"]).document;
-  const copies = anchorOf(store, root["draft-id"], root)?.copies ?? [];
+/** As the asker reads it: who has only a copy hears nothing of the main draft. */
+function commentedText(service: Service, accountId: string, root: StoredComment): string {
+  const [draft] = draftsWhereSeen(service, accountId, root);
+  if (!draft) return "";
+  const { paragraphs } = service.documents.head(draft.id).document;
+  const copies = anchorOf(service.store, draft.id, root)?.copies ?? copiesOf(root);
   if (copies.length === 0) return "";
   const words = (root["paragraph-contexts"] ?? []).map(({ context }) => context);
   const texts = copies.map(({ id, content }) => (lookup(paragraphs, id)?.content ?? content).t);
@@ -79,15 +82,15 @@ export async function answerMention(
   const currentRoot = () => rootOf(store, store.get(":comments", question.id) ?? question);
   const isWanted = () => {
     const asked = store.get(":comments", question.id);
-    const mayAsk = implies(roleInDraft(store, account.id, question["draft-id"]), "comment");
-    return asked !== undefined && mayAsk && seesComment(service, account.id, asked);
+    const places = asked ? draftsWhereSeen(service, account.id, asked) : [];
+    return places.some(({ id }) => implies(roleInDraft(store, account.id, id), "comment"));
   };
   try {
     const answer = await service.ai.run({ account, isWanted }, (model, signal) => {
       const root = currentRoot();
       pushTyping(service, root, assistantAccountId, TIME_LIMIT_MS);
       const room = Math.floor(model.contextCharacters / 2);
-      const system = (instructions + commentedText(service, root)).slice(0, room);
+      const system = (instructions + commentedText(service, account.id, root)).slice(0, room);
       const messages = threadMessages(store, root, question, room);
       return model.ask({ use: "answer", system, messages, timeoutMs: TIME_LIMIT_MS, signal });
     });

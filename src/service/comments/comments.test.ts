@@ -295,6 +295,30 @@ test("the assistant answers its mention once, and a failure is a notice", async 
   expect(await answers()).toHaveLength(1);
 });
 
+test("the assistant answers who has only a copy, from what that holds", async () => {
+  const { topic, paragraphId, edit, fetch, post, onRedDoor } = await sharedDraft();
+  const root = await post(ada, onRedDoor);
+  const made = await ada.mutate(":drafts/fork", { "draft-id": topic[1], "include-comments?": true });
+  const copy = field(field(made.body, "then-params"), "copy-id") as string;
+  const dan = await signedUp(service, "Dan");
+  onTestFinished(() => dan.close());
+  await dan.connected();
+  await share(ada, dan, { "draft-id": copy }, "comment");
+  await dan.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+  await edit([":change-content", { "paragraph-id": paragraphId, change: [{ p: 0, i: "Secretly, " }] }]);
+  const mention = { start: 0, end: 1, marks: { mention: assistantAccountId } };
+  dan.send(":editor/comment-new", {
+    id: randomUUID(),
+    topic: [":drafts", copy],
+    "reply-to": root.id,
+    content: { t: " which colour?", ms: [mention] },
+  });
+  const texts = async () => (await fetch(ada)).comments.map(({ content }) => content.t);
+  await expect.poll(texts).toContain("Make it blue.");
+  const told = model.asked.at(-1)!.messages[0]!.content;
+  expect([told.includes(SENTENCE), told.includes("Secretly")]).toEqual([true, false]);
+});
+
 test("a writer's comments quote at most so much, which their co-writers load with the draft", async () => {
   const { send } = await sharedDraft("comment");
   const paragraphs = Array.from({ length: 5 }, () =>
