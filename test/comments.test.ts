@@ -130,11 +130,11 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
       const { first, second } = await together("readonly");
       await select(first, SENTENCE, 14, 8);
       await press(first, "Control+Alt+m");
-      await write(first, "Either/or / take #3");
+      await write(first, "Either/or / take /it/ #3");
       await press(first, "Escape");
       await write(first, " @ noon");
       // What is typed after a slash goes through the picker.
-      await expect.poll(() => input(first).textContent()).toBe("Either/or / take #3 @ noon");
+      await expect.poll(() => input(first).textContent()).toBe("Either/or / take /it/ #3 @ noon");
       await product.kill();
       await button(card(first), "Send").click();
       await item(first, "Either/or").waitFor(patient);
@@ -143,7 +143,7 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
       await first.goBack();
 
       await showTab(second);
-      await item(second, "Either/or / take #3 @ noon").click(patient);
+      await item(second, "Either/or / take /it/ #3 @ noon").click(patient);
       await marks(second).toEqual(["She opens the [red door] and waits."]);
       await card(second).hover();
       expect(await second.locator(".comment-list-item").count()).toBe(1);

@@ -13,16 +13,18 @@ const close = event(":container-ref-picker/close", { "refocus?": true });
 /** The one open picker, under the field that asked for it. */
 export function ContextPicker() {
   const { dispatch, text } = useApp();
-  const { holding, pressedBeside } = useTypedPast((typed) =>
-    dispatch(event(":container-ref-picker/close", { "refocus?": true, typed })),
-  );
+  const leave = (typed: string) =>
+    dispatch(event(":container-ref-picker/close", { "refocus?": true, typed }));
+  const { holding, pressedBeside } = useTypedPast(leave);
   const open = useForm(form);
   if (!open) return null;
   const field = textBoxOf(open["paragraph-id"]);
   const closeOnSlash = (key: KeyboardEvent) => {
     if (key.key !== "/") return holding.onKeyDownCapture(key);
     key.preventDefault();
-    dispatch(close);
+    // What stands between two slashes is text, as in "/very/" or a path.
+    const { value } = key.target as HTMLInputElement;
+    leave(value && `${value}/`);
   };
   return (
     <Popover
