@@ -221,6 +221,15 @@ test("a space behind a citation that begins a paragraph makes no list", () => {
   expect(sent).toEqual([]);
 });
 
+test("Enter begins a line also while Option and Shift are still down from the dash before it", () => {
+  const sent: string[] = [];
+  const place = { "order-path": mainOrder, field: ":content", paragraph: newParagraph(":dialogue") } as const;
+  const field = open({ t: "I was—" }, { onKey: paragraphKeyHandler(([id]) => sent.push(id), place) });
+  field.select(6);
+  pressKey(field, "Enter", { altKey: true, shiftKey: true });
+  expect(sent).toEqual([":focus/catch-up", ":insert-next-after"]);
+});
+
 test("Delete goes to the end of what a co-writer is writing behind the caret, and later takes their letters", () => {
   const now = vi.spyOn(performance, "now").mockReturnValue(5000);
   const field = open({ t: "ab" });
@@ -348,6 +357,7 @@ test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
   ["a", "Enter", { ctrlKey: true }, {}, ["submit"]],
   ["a", "Enter", {}, { "enter-submits?": true }, ["submit"]],
   ["a", "Enter", { shiftKey: true }, { "enter-submits?": true }, [], { t: "a\n" }],
+  ["a—", "Enter", { altKey: true, shiftKey: true }, {}, [], { t: "a—\n" }],
   ["a", "Escape", {}, {}, ["escape"]],
   ["a", "@", { shiftKey: true }, {}, [":comments/start-mention"], { t: "a@" }],
   ["a", "#", { shiftKey: true }, { "no-pickers?": true }, []],

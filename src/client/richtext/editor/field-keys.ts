@@ -70,7 +70,8 @@ export function handleFieldKey(
   isUnread: boolean,
 ): boolean {
   const descriptor = keyDescriptor(pressed);
-  const chord = keyChord(descriptor);
+  // Option may still be down from the sign before it, such as a dash or an ellipsis on a Mac, and Shift with it.
+  const chord = keyChord(descriptor)?.replace(/^A-(S-)?(?=Enter$)/, props.onTextChange ? "S-" : "");
   const consumed = () => {
     pressed.stopPropagation();
     return true;
