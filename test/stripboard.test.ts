@@ -268,6 +268,10 @@ test("a new contact opens for its name, and what is typed on a role takes the pl
   await press(page, "Escape");
   await roles.getByText("Liv Actress").waitFor(patient);
   await roles.getByText("Jon").click();
+  // Polish letters need AltGr, or Option on a Mac.
+  await roles.locator("[contenteditable=true]", { hasText: "Jon" }).waitFor(patient);
+  await roles.dispatchEvent("keydown", { key: "Ł", altKey: true, modifierAltGraph: true });
+  await roles.locator(":focus").waitFor(patient);
   await page.keyboard.type("Nora");
   await press(page, "Enter");
   await expect

@@ -1,6 +1,7 @@
 // The frame of all tables. Each id is one group of rows, such as a strip with its travel and setup.
 import { event } from "@client/core/loop/events";
 import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
+import { writesSign } from "@client/core/window/pressed-key";
 import { usePlaceName } from "@client/ui/kept-places";
 import { useListInPlace } from "@client/ui/lists/use-list-in-place";
 import { classes } from "@client/ui/styles/colors";
@@ -133,8 +134,9 @@ function scrollNearEdges(drag: DragEvent): void {
 
 const selectedRowIn = (table: Element) => table.querySelector<HTMLElement>(".is-inspected[data-row]");
 
-const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
-  [...key].length === 1 && key !== " " && !(ctrlKey || metaKey || altKey);
+/** Also one that needs Option on a Mac, as in "Łódź". */
+const isLetter = ({ key, nativeEvent }: KeyboardEvent) =>
+  [...key].length === 1 && key !== " " && writesSign(nativeEvent);
 
 const widthOf = (columns: readonly Column[]): number => columns.reduce((sum, { width }) => sum + width, 0);
 
