@@ -469,6 +469,20 @@ test("lines that are dropped from another window come as if they were pasted the
   expect(field.stored().t).toBe("One two four");
 });
 
+test("a new line that is dictated is an Enter", () => {
+  const keys: string[] = [];
+  const onKey = (chord: string) => {
+    keys.push(chord);
+    return false;
+  };
+  const { view } = open({ t: "One" }, { onKey });
+  for (const data of ["\n", "\n\n"]) {
+    const input = { inputType: "insertText", data, bubbles: true, cancelable: true };
+    expect(view.dom.dispatchEvent(new InputEvent("beforeinput", input))).toBe(false);
+  }
+  expect([keys, view.state.doc.textContent]).toEqual([["Enter", "Enter"], "One"]);
+});
+
 test("a beat's field tells of its caret, and a second bracket offers notes to link", () => {
   const sent: AppEvent[] = [];
   const dispatch = (each: AppEvent) => void sent.push(each);

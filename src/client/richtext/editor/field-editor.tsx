@@ -423,6 +423,9 @@ export class FieldEditor {
   private takeLines({ inputType, data }: InputEvent): boolean {
     if (inputType !== "insertText" || !data?.includes("\n")) return false;
     this.readSelection();
+    // Whoever dictates says "new line". A paste of nothing else would leave their sentences in one.
+    const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+    if (!data.trim() && !this.props.onTextChange && !this.view.dom.dispatchEvent(enter)) return true;
     const clipboardData = new DataTransfer();
     clipboardData.setData("text/plain", data);
     this.view.dom.dispatchEvent(pasteOf(clipboardData));
