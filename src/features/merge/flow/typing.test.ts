@@ -1,11 +1,15 @@
 import { type HandlerContext, handlerOf } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
 import { dictById } from "@model/data";
 import { marked } from "@model/document/fixtures/marked";
+import type { Paragraph } from "@model/document/paragraph";
+import { markedParagraph } from "@model/merge/comparison";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { TextChange } from "@model/operations/types";
 import { expect, test } from "vitest";
 import "./executing";
 import "./typing";
+import { ownTyping } from "./unsent-typing";
 
 // "one BIG two" became "one small two more".
 const comparison = marked(
@@ -69,3 +73,16 @@ test.each([
     expect(effects?.backend ?? []).toMatchObject(isKept ? [[":editor/left-work", { "work-id": "w" }]] : []);
   },
 );
+
+test("a new citation that a comparison shows is nothing that its reader has typed", () => {
+  const metadata = { csljson: { title: "Ebb", author: [{ family: "Ash" }] } };
+  const work: Paragraph = { id: "w", kind: ":reference", metadata };
+  const branch = { paragraphs: dictById([work]) };
+  const state = {
+    topic: [":merge", "copy"],
+    document: { paragraphs: dictById([markedParagraph(undefined, work, true)]) },
+    edit: { merge: { id: "copy", "loaded-branch": branch, versions: { branch } } },
+  };
+  // Only the places that it reads.
+  expect(ownTyping(state as unknown as State)?.paragraphs).toEqual([]);
+});

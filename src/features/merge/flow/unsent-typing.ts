@@ -33,6 +33,8 @@ export function ownTyping(state: State): OwnTyping | undefined {
   const shown = isMergeView(state) ? state.document : versions.branch;
   const paragraphs = [...values(shown?.paragraphs)]
     .filter((paragraph) => paragraph?.id && paragraph !== lookup(loaded.paragraphs, paragraph.id))
+    // A cited work is shown in words that nobody has typed.
+    .filter(({ kind }) => kind !== ":reference")
     .map(plainParagraph)
     .filter((paragraph) => differingTexts(lookup(loaded.paragraphs, paragraph.id), paragraph).length > 0);
   const edits = paragraphs.flatMap((typed) => {
