@@ -187,6 +187,12 @@ test("comments on both speakers of a dual dialogue follow their words into it, w
   expect(found("no", "No.", parted)).toEqual([[undefined, "No"]]);
 });
 
+test("a comment on a paragraph that its writer has just joined to another is about all of it", () => {
+  const joined = `Night.${SENTENCE}`;
+  const copies = [highlightCopy("a", joined, [0, joined.length])];
+  expect(renewed(copies, start, [mergeUp])).toBe(copies);
+});
+
 test("a comment on a short line goes where that line is pasted", () => {
   const remove: DocumentOperation = [
     ":remove-paragraphs-after",

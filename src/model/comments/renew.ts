@@ -305,16 +305,23 @@ export function movesOfAll(before: Document, operations: readonly DocumentOperat
   });
 }
 
-/** The copies and the document after the operations. */
+/**
+ * The copies and the document after the operations. Some of these its writer may have done before they commented, while
+ * the service was behind: from where the texts stand as they were copied, the copies hold as they are.
+ */
 export function* renewInSteps(
   copies: Copies,
   before: Document,
   operations: readonly DocumentOperation[],
 ): Generator<undefined, { readonly copies: Copies; readonly document: Document }> {
+  const isAsCopied = (document: Document) =>
+    copies.every((copy) => !copy.taken && textOf(document, copy.id, copy.field) === copy.content.t);
   let now = { copies, document: before };
   for (const operation of operations) {
     const { document } = applyDocumentOperation({ document: now.document }, operation);
-    now = { copies: movesOf(now.document, operation).reduce(copiesAfter, now.copies), document };
+    const isReached = !isAsCopied(now.document) && isAsCopied(document);
+    const moved = isReached ? copies : movesOf(now.document, operation).reduce(copiesAfter, now.copies);
+    now = { copies: moved, document };
     yield;
   }
   return now;
