@@ -100,7 +100,11 @@ export async function openScreen(windowClass: string) {
       // A browser goes on writing into its profile for a while after its windows are gone.
       const isQuiet = () => processesWith(`--user-data-dir=${home}`).length === 0;
       await vi.waitUntil(isQuiet, { timeout: 60_000, interval: 100 });
-      rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+      // So does the engine of Safari into its caches, on a busy machine for seconds.
+      await vi.waitFor(() => rmSync(home, { recursive: true, force: true }), {
+        timeout: 60_000,
+        interval: 200,
+      });
     },
   };
 }
