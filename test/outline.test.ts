@@ -200,6 +200,17 @@ describe("the outline of a screenplay", () => {
     await stored(draft).toBe("One: Rain B | Two: C D");
   });
 
+  test("a beat that is begun while the contents hide beats gets the name that is typed", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}`);
+    await writable(page);
+    await button(page, "Hide beats").click(patient);
+    await typeAtEndOf(page, "B2", "!", "#page-container");
+    await press(page, "ControlOrMeta+Shift+b");
+    await page.keyboard.type("Rain");
+    await stored(draft).toBe("One: A B Rain | Two: C D");
+  });
+
   test("cards and columns are moved by keys alone", async () => {
     const draft = await story(writer);
     const page = await writer.open(`/drafts/${draft}?view=board`);

@@ -6,6 +6,7 @@ import {
   areKeysHeld,
   hold,
   holdForText,
+  isFieldAwaited,
   isWriting,
   keptKeys,
   pressAgain,
@@ -75,7 +76,7 @@ listenOnPage((system) => {
     const isLost = document.activeElement === document.body && isInCardBesidePage(state);
     // A co-writer may have moved the card out of sight.
     if (isLost) system.dispatch(event(":outline/card-left", { "card-id": focusedId(state)! }));
-    if (isLost && areKeysHeld()) return hold(pressed);
+    if (isLost && isFieldAwaited()) return hold(pressed);
     // One that has closed since shows nothing to write in.
     if (isLost)
       flushSync(() => {

@@ -117,11 +117,18 @@ const standsBesidePage = (state: State): boolean =>
   (state.edit?.sidebar?.tab ?? ":nav") === ":nav" &&
   !isNarrowWindow(state);
 
+/** Whether beats have rows to write in. */
+const hasRows = (state: State, isInInbox: boolean | undefined): boolean =>
+  isInInbox || !filterOf(state)?.["hide-beats?"];
+
 /** Whether the beat is edited in a row, which may be out of sight. */
 export const isEditedInContents = (state: State, id: ParagraphId): boolean =>
   state.edit?.["nav-outline"]?.["edit-id"] === id &&
   isOpenHere(state, id) &&
+  hasRows(state, inboxOrder(state).includes(id)) &&
   (standsBesidePage(state) || isNarrowWindow(state));
+
+const showingBeats = event(":settings/set", { p: [":sidebar-nav", ":hide-beats?"], v: false });
 
 handle(":nav-outline/select-item", ({ state }, how = {}) => {
   const beat = paragraphById(state, how["beat-id"] ?? paragraphById(state, how["paragraph-id"])?.["beat-id"]);
@@ -140,6 +147,7 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
       ],
       "dispatch-after": [
         event(how["inbox?"] ? ":ui/toggle-on" : ":ui/toggle-off", { flag: inboxFlag }),
+        ...(how["open?"] && !hasRows(state, how["inbox?"]) ? [showingBeats] : []),
         ...(how["open?"] && !standsBesidePage(state) ? [opening] : []),
         event(":nav-outline/set-focus-id", { "item-id": id }),
       ],

@@ -1,4 +1,5 @@
 import { type AppEvent, event } from "@client/core/loop/events";
+import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { lookup } from "@model/data";
@@ -52,4 +53,18 @@ test("who came from nowhere goes on where the beat begins, or else at the top of
   expect(caretAfter(connected, undo)?.[0]).toBe("C2");
   expect(caretAfter(connected, event(":ui/escape"), event(":focus/restore"))?.[0]).toBe("C2");
   expect(caretAfter(inbox, undo)?.[0]).toBe("A2");
+});
+
+test("a beat that is begun while the contents hide beats shows them, and who hides them again waits for no row", () => {
+  const path = [":sidebar-nav", ":hide-beats?"];
+  const settings = { "sidebar-nav": { "hide-beats?": true } };
+  const state = { ...start().state, "current-account": { settings } };
+  const window = testSystem({ state: state as unknown as State });
+  window.dispatch(connected);
+  expect(accountSetting(window.state, path)).toBe(false);
+  const waits = () => window.effects.filter(([key]) => key === "focus-field").length;
+  const before = waits();
+  window.dispatch(event(":settings/set", { p: path, v: true }));
+  window.dispatch(event(":outline/card-left", { "card-id": window.state.edit!.selection!["focus-id"]! }));
+  expect(waits()).toBe(before);
 });
