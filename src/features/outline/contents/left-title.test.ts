@@ -68,3 +68,12 @@ test("a beat that is begun while the contents hide beats shows them, and who hid
   window.dispatch(event(":outline/card-left", { "card-id": window.state.edit!.selection!["focus-id"]! }));
   expect(waits()).toBe(before);
 });
+
+test("in a copy that hides the outline nobody leaves the text for a beat", () => {
+  const { edit, ...state } = start().state;
+  const draft = { info: { "excerpt-config": { "outline?": false } } };
+  const window = testSystem({ state: { ...state, edit: { ...edit, draft } } as unknown as State });
+  window.dispatch(event(":focus/set", { "paragraph-id": "C1", offset: 1 }));
+  window.dispatch(event(":outline.beats/add-connected", {}));
+  expect(window.state.edit?.selection?.["focus-id"]).toBe("C1");
+});
