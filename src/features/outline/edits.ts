@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -21,6 +22,10 @@ export function outlineEdit(state: State, operations: Operations): Effects {
     "dispatch-after": [...(hasStashed ? [event(":document/update-doc-infos")] : []), ...keepSeason(state)],
   };
 }
+
+/** Whether the page will leave this paragraph out, since it shows only one section. */
+export const isOffPage = (state: State, operations: Operations, id: ParagraphId): boolean =>
+  Boolean(state.edit?.["page/mask"]) && isHidden(applyDocumentOperations(state, operations), id);
 
 /** While it is on, the world panel shows no card of the list. */
 export const collapsedFlag = (list: ElementList) => [":outline.world/collapsed", list] as const;

@@ -39,7 +39,7 @@ import {
 } from "@model/outline/outline";
 import { filterIds, selectedBeats } from "../board/shown-beats";
 import { dragOf, endDrag, startDrag } from "../drags";
-import { countNew, nameFieldId, outlineEdit, shownLayout } from "../edits";
+import { countNew, isOffPage, nameFieldId, outlineEdit, shownLayout } from "../edits";
 import { keepSeason } from "../season/season-state";
 import { hiddenUnder } from "./sub-beat-events";
 
@@ -148,12 +148,14 @@ function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | 
       ? how["scene-kind"]
       : kindBelow(state, previous, how["scene-kind"] ?? kindBeside(state, above)),
   });
+  // The page shows another section only, and would take the name into that.
+  const isOutside = scene && !shownLayout(state) && isOffPage(state, ops, scene.id);
   return mergeEffects(
     outlineEdit(state, ops),
     {
       "dispatch-first": how["close?"] && above ? [event(":board/close-card", { "card-id": above })] : [],
     },
-    enterNewBeat(state, beat, scene, how),
+    enterNewBeat(state, beat, scene, isOutside ? { ...how, "from-sidebar?": true } : how),
     countNew("beat"),
   );
 }

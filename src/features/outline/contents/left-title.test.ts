@@ -3,6 +3,7 @@ import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { lookup } from "@model/data";
+import { beatOrder } from "@model/outline/outline";
 import { outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
 import "@client/sync/undo";
@@ -47,6 +48,16 @@ test("whoever wrote in a beat goes on there when the making of the next one is u
   const first = window.state.edit?.selection?.["focus-id"];
   for (const each of [inbox, undo]) window.dispatch(each);
   expect(window.state.edit?.selection?.["focus-id"]).toBe(first);
+});
+
+test("a beat that is added outside the section that the page shows is named in the contents", () => {
+  const { edit, ...state } = start().state;
+  const mask = { "active?": true, active: new Set(["A1", "A2"]), hidden: new Set(["C1", "C2"]) };
+  const window = testSystem({
+    state: { ...state, edit: { ...edit, "page/mask": mask } } as unknown as State,
+  });
+  window.dispatch(event(":outline/add-beat", { "beat-id": "C", "force-connect?": true }));
+  expect(window.state.edit?.selection?.["focus-id"]).toBe(beatOrder(window.state)[2]);
 });
 
 test("who came from nowhere goes on where the beat begins, or else at the top of the view", () => {
