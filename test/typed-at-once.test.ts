@@ -345,15 +345,49 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await button(page, "OK").click(patient);
       await page.keyboard.type(" Calm.", { delay: 100 });
       await line.getByText("Waves. Calm.", { exact: true }).waitFor(patient);
+    },
+  );
 
-      // Words for a line that the reset takes away come back to their writer, and don't bring it back.
-      await page.keyboard.type("\nGulls cry.", { delay: 100 });
-      await expect.poll(async () => (await writer.texts(draft))[2]?.[1], patient).toBe("Gulls cry.");
-      await page.getByText("Pre-reset to “Noon”", { exact: true }).click(patient);
-      await button(page, "Reset to this Snapshot").click(patient);
-      await button(page, "OK").click(patient);
+  test.runIf(flavour === "plumetta")(
+    "words for a line that a revert or a reset has taken away come back, and don't bring it back",
+    async () => {
+      const writer = await Writer.signUp(product);
+      const draft = await newDraft(writer);
+      const page = await writer.open(`/drafts/${draft}`);
+      const stored = (lines: number) =>
+        expect.poll(async () => (await writer.texts(draft)).length, patient).toBe(lines);
+      const addLine = async (typed: string) => {
+        await page.locator("#page-container").getByText("Waves.").click(patient);
+        await press(page, "End");
+        await page.keyboard.type(`\n${typed}`);
+        await stored(3);
+      };
+      await writable(page);
+      await press(page, "Control+Shift+S");
+      await page.getByLabel("File this draft as...").waitFor(patient);
+      await page.keyboard.type("Noon\n");
+      await page.getByRole("tab", { name: "Drafts" }).click(patient);
+      const row = page.locator(".snapshot-row", { hasText: "Noon" });
+      await row.waitFor(patient);
+
+      await addLine("Gulls cry.");
+      await row.hover();
+      await button(row, "Snapshot menu").click();
+      await choose(page, "Compare to current version");
+      await button(page, "Revert change").click(patient);
+      await button(page, "Sure?").click(patient);
+      await stored(2);
+      await button(page.locator("#editor-bar"), "Main Draft").click(patient);
       await page.keyboard.type(" Loud.", { delay: 100 });
       await page.getByText(/Loud\.”/).waitFor(patient);
+      expect(await writer.texts(draft)).toHaveLength(2);
+
+      await addLine("Terns cry.");
+      await page.getByText("Noon", { exact: true }).click(patient);
+      await button(page, "Reset to this Snapshot").click(patient);
+      await button(page, "OK").click(patient);
+      await page.keyboard.type(" Shrill.", { delay: 100 });
+      await page.getByText(/Shrill\.”/).waitFor(patient);
       expect(await writer.texts(draft)).toHaveLength(2);
     },
   );

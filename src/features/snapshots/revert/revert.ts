@@ -66,8 +66,10 @@ function sending(state: State, branch: Branch, ops: readonly DocumentOperation[]
   if (ops.length === 0) return { "apply-ops": comparisonOps({ branch: { ...branch, waiting: null } }) };
   const id = state.edit?.draft?.id ?? "";
   const topic = topicOf(":drafts", id);
+  // Who goes back and types at once would bring a line back from the text as they left it.
+  const outdated = lookup(state.drafts, id) ? [setAt([":drafts", id, ":outdated?"], true)] : [];
   return {
-    "apply-ops": [...comparisonOps({ branch: { ...branch, waiting: [] } }), forgetSteps(id)],
+    "apply-ops": [...comparisonOps({ branch: { ...branch, waiting: [] } }), forgetSteps(id), ...outdated],
     backend: [[":revert-mode/revert!", { topic, "base-id": branch["change-id"], opss: [ops] }]],
   };
 }
