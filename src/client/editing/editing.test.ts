@@ -206,9 +206,12 @@ test.each<readonly [string, Key, string]>([
   expect(undone(at)).toEqual(orderParagraphs({ document: at.document }));
 });
 
-test("a deleted paragraph comes back also if odd edits have left a line break in it", () => {
+test.each([
+  [remove, "action:ab^"],
+  [join, "action:ab^c\nd"],
+])("a paragraph comes back also if odd edits have left a line break in it (%#)", (key, expected) => {
   const at = editor("action:ab|action:^c\nd");
-  expect(at.run(remove(":up")(at))).toBe("action:ab^");
+  expect(at.run(key(":up")(at))).toBe(expected);
   expect(undone(at).map(({ content }) => content?.t)).toEqual(["ab", "c d"]);
 });
 

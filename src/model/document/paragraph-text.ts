@@ -19,7 +19,7 @@ const CONTENT: readonly Keyword[] = [":content"];
 
 /** In the text only a dual dialogue has lines. Odd edits have brought them elsewhere. */
 export const inOneLine = (paragraph: Paragraph): Paragraph =>
-  paragraph.kind !== ":dual" && paragraph.content?.t.includes("\n")
+  paragraph.kind !== ":dual" && paragraph.content?.t?.includes("\n")
     ? { ...paragraph, content: { ...paragraph.content, t: paragraph.content.t.replaceAll("\n", " ") } }
     : paragraph;
 

@@ -66,6 +66,10 @@ function exactTextChange(value: RichText, change: TextChange): TextChange {
   });
 }
 
+/** A paragraph of the text with a line break in it could not come back. */
+const returnable = (path: OrderPath, paragraph: Paragraph): Paragraph =>
+  equal(path, mainOrder) ? inOneLine(paragraph) : paragraph;
+
 function exactRemoval(
   state: unknown,
   params: OperationParams[":remove-paragraphs-after"],
@@ -80,11 +84,11 @@ function exactRemoval(
   const runs = runsOf(order, standing);
   if (!runs) return undefined;
   const given = new Map(params.paragraphs.map((paragraph) => [paragraph.id, paragraph]));
-  const whole = (id: ParagraphId) => {
-    const paragraph = (params["only-refs?"] ? undefined : currentParagraph(state, id)) ?? given.get(id)!;
-    // Otherwise it could not come back.
-    return equal(from!.path, mainOrder) ? inOneLine(paragraph) : paragraph;
-  };
+  const whole = (id: ParagraphId) =>
+    returnable(
+      from!.path,
+      (params["only-refs?"] ? undefined : currentParagraph(state, id)) ?? given.get(id)!,
+    );
   const isExact =
     runs.length === 1 &&
     runs[0]!.after === (params["after-paragraph-id"] ?? null) &&
@@ -155,7 +159,8 @@ function exactMerge(state: unknown, params: OperationParams[":merge"]): Operatio
   const at = content.t.length;
   const merged = insertion.reduce(applyTextOp, content);
   const isNext = order[indexOfId(order, paragraph.id) - 1] === id;
-  if (current && isNext && merged.t === content.t + (current.content?.t ?? "")) {
+  const isWhole = current && merged.t === content.t + (current.content?.t ?? "");
+  if (isWhole && isNext && returnable(path, current) === current) {
     const exact = insertion.length > 0 ? insertion : [{ p: at, i: "" }];
     return [[":merge", { ...params, paragraph: current, insertion: exact }]];
   }
