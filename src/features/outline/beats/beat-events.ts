@@ -111,8 +111,9 @@ function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefine
     const select = { "beat-id": id, "inbox?": !scene, "open?": true };
     return { "dispatch-after": [event(":nav-outline/select-item", select)] };
   }
-  if (layout === ":arc") return {};
-  const namesAct = how["new-column?"] && !how["from-empty-board?"] && !hasBlockColumns(state);
+  // The arc names no acts.
+  const canNameAct = layout !== ":arc" && !hasBlockColumns(state);
+  const namesAct = canNameAct && how["new-column?"] && !how["from-empty-board?"];
   if (layout && namesAct) return enterName(state, "act", id);
   if (layout)
     return { "dispatch-after": [event(":outline/open-card", { "card-id": id, "select-title?": true })] };

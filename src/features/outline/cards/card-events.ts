@@ -6,6 +6,7 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { editorView } from "@client/core/state/editor-view";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { caretEffects, focusedId, focusOps, focusPosition } from "@client/editing/focus/focus-ops";
@@ -111,6 +112,10 @@ const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefine
       ...caretEffects(state, cardPath(card), card.id, caret),
       "focus-field": { "paragraph-id": card.id, field: caret.field },
     },
+    // There one beat at a time has a field.
+    caret && shownLayout(state) === ":arc" && isBeat(card)
+      ? { "apply-ops": [setAt([":edit", ":outline", ":arc", ":edited-beat"], card.id)] }
+      : {},
   );
 
 handle(":outline/open-card", ({ state }, { "show-board?": showsBoard, ...how }) => {
