@@ -268,8 +268,10 @@ test("a new contact opens for its name, and what is typed on a role takes the pl
   await press(page, "Escape");
   await roles.getByText("Liv Actress").waitFor(patient);
   await roles.getByText("Jon").click();
-  // Polish letters need AltGr, or Option on a Mac.
+  // Polish letters need AltGr, or Option on a Mac. With it, a space is another sign, and still replaces nothing.
   await roles.locator("[contenteditable=true]", { hasText: "Jon" }).waitFor(patient);
+  await roles.dispatchEvent("keydown", { key: "\u00a0", altKey: true, modifierAltGraph: true });
+  expect(await roles.locator(":focus").count()).toBe(0);
   await roles.dispatchEvent("keydown", { key: "Ł", altKey: true, modifierAltGraph: true });
   await roles.locator(":focus").waitFor(patient);
   await page.keyboard.type("Nora");

@@ -136,7 +136,7 @@ const selectedRowIn = (table: Element) => table.querySelector<HTMLElement>(".is-
 
 /** Also one that needs Option on a Mac, as in "Łódź". */
 const isLetter = ({ key, nativeEvent }: KeyboardEvent) =>
-  [...key].length === 1 && key !== " " && writesSign(nativeEvent);
+  [...key].length === 1 && key.trim() !== "" && writesSign(nativeEvent);
 
 const widthOf = (columns: readonly Column[]): number => columns.reduce((sum, { width }) => sum + width, 0);
 
