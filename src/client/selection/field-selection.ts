@@ -3,6 +3,7 @@ import type { App } from "@client/core/views/view";
 import { isCovered } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { keyChord, keyDescriptor } from "@client/core/window/pressed-key";
+import { currentOrder } from "@client/editing/focus/focus-ops";
 import type { FieldProps } from "@client/richtext/field-props";
 import { caretCoordsAtOffset } from "@client/richtext/text-offsets";
 import type { OrderPath } from "@model/document/paragraph";
@@ -67,6 +68,8 @@ listenOnPage((system) => {
     const isTaken = (pressed.target as Element).closest?.("input, textarea, [contenteditable=true]");
     if (isTaken || !window.document.querySelector(".page-loaded .paragraph")) return;
     pressed.preventDefault();
-    system.dispatch(widening);
+    // Whoever has pressed beside the words of a card means those. All cards would be selected, and the next letter take
+    // their place.
+    if (currentOrder(system[":app-state"].value).at(-1) === ":paragraph-order") system.dispatch(widening);
   });
 });
