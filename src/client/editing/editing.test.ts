@@ -215,6 +215,14 @@ test.each([
   expect(undone(at).map(({ content }) => content?.t)).toEqual(["ab", "c d"]);
 });
 
+test("what a co-writer types in a line with a break in it goes along when that is joined", () => {
+  const at = editor("action:ab|action:^c\nd");
+  at.run(join(":up")(at));
+  const joined = (at.system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+  const typed: DocumentOperation = [":change-content", { "paragraph-id": id(1), change: [{ p: 3, i: "!" }] }];
+  expect(at.run(...remoteOpEvents(transformOpLists(joined, [typed])[1].flat()))).toBe("action:ab^c\nd!");
+});
+
 describe("at the end of a line in which a co-writer writes on,", () => {
   const types = (p: number, i: string) =>
     event(":change-content", { "paragraph-id": id(0), change: [{ p, i }] });

@@ -159,10 +159,9 @@ function exactMerge(state: unknown, params: OperationParams[":merge"]): Operatio
   const at = content.t.length;
   const merged = insertion.reduce(applyTextOp, content);
   const isNext = order[indexOfId(order, paragraph.id) - 1] === id;
-  const isWhole = current && merged.t === content.t + (current.content?.t ?? "");
-  if (isWhole && isNext && returnable(path, current) === current) {
+  if (current && isNext && merged.t === content.t + (current.content?.t ?? "")) {
     const exact = insertion.length > 0 ? insertion : [{ p: at, i: "" }];
-    return [[":merge", { ...params, paragraph: current, insertion: exact }]];
+    return [[":merge", { ...params, paragraph: returnable(path, current), insertion: exact }]];
   }
   return [
     ...(insertion.length > 0
