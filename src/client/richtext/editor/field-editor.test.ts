@@ -469,18 +469,22 @@ test("lines that are dropped from another window come as if they were pasted the
   expect(field.stored().t).toBe("One two four");
 });
 
-test("a new line that is dictated is an Enter", () => {
+test.each<[string, Partial<FieldProps>, string[], string]>([
+  ["begins a line in a paragraph", { onPaste: () => true }, ["Enter"], "One"],
+  ["stays in a speech beside another", { onPaste: () => true, isMultiline: true }, ["S-Enter"], "One"],
+  ["closes no field that Enter closes, such as a footnote", {}, [], "One "],
+  ["is one in a card", { isMultiline: true }, [], "One\n"],
+])("a new line that is dictated %s", (_, props, expected, text) => {
   const keys: string[] = [];
   const onKey = (chord: string) => {
     keys.push(chord);
     return false;
   };
-  const { view } = open({ t: "One" }, { onKey });
-  for (const data of ["\n", "\n\n"]) {
-    const input = { inputType: "insertText", data, bubbles: true, cancelable: true };
-    expect(view.dom.dispatchEvent(new InputEvent("beforeinput", input))).toBe(false);
-  }
-  expect([keys, view.state.doc.textContent]).toEqual([["Enter", "Enter"], "One"]);
+  const { view, select } = open({ t: "One" }, { ...props, onKey });
+  select(3);
+  const input = { inputType: "insertText", data: "\n", bubbles: true, cancelable: true };
+  expect(view.dom.dispatchEvent(new InputEvent("beforeinput", input))).toBe(false);
+  expect([keys, view.state.doc.textContent]).toEqual([expected, text]);
 });
 
 test("a beat's field tells of its caret, and a second bracket offers notes to link", () => {

@@ -423,9 +423,11 @@ export class FieldEditor {
   private takeLines({ inputType, data }: InputEvent): boolean {
     if (inputType !== "insertText" || !data?.includes("\n")) return false;
     this.readSelection();
-    // Whoever dictates says "new line". A paste of nothing else would leave their sentences in one.
-    const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
-    if (!data.trim() && !this.props.onTextChange && !this.view.dom.dispatchEvent(enter)) return true;
+    // Whoever dictates says "new line". A paste of nothing else would leave a paragraph's sentences in one. Other fields
+    // take it, and Enter would close some of them.
+    const { onPaste, isMultiline: shiftKey = false } = this.props;
+    const enter = new KeyboardEvent("keydown", { key: "Enter", shiftKey, bubbles: true, cancelable: true });
+    if (!data.trim() && onPaste && !this.view.dom.dispatchEvent(enter)) return true;
     const clipboardData = new DataTransfer();
     clipboardData.setData("text/plain", data);
     this.view.dom.dispatchEvent(pasteOf(clipboardData));
