@@ -360,7 +360,7 @@ test("a guest's token signs the same guest in until their access is taken, and n
   expect((await guest.post("/login", { token })).status).toBe(401);
 });
 
-async function grantIn(client: TestClient, script: string, draft: string) {
+async function grantIn(client: TestClient, script: string, draft?: string) {
   const { id } = await client.ask([":current-account"]);
   const grants = recordsIn<Collaborator>((await client.query(":scripts", script)).body, ":collaborators");
   const own = grants.find((grant) => grant["draft-id"] === draft && grant["account-id"] === id);
@@ -412,6 +412,19 @@ test("a copy that an admin has sent away falls to the script's owner, and to the
   expect(await sees([zoe, bea, cleo])).toEqual([true, false, false]);
   await zoe.mutate(":accounts/delete", {});
   expect(await sees([bea, cleo])).toEqual([true, false]);
+});
+
+test("who is removed from a script doesn't inherit it for having sent a copy away", async () => {
+  const zoe = await signedUp(service, "Zoe");
+  const { script, draft } = await newScript(zoe);
+  for (const client of [bea, cleo])
+    await accept(client, await link({ "script-id": script, role: "admin" }, zoe));
+  const request = { "draft-id": draft, invitees: [{ email: "cleo@example.com" }], "revoke-self?": true };
+  await bea.mutate(":drafts/fork", { ...request, role: "readonly" });
+  for (const client of [bea, cleo]) await zoe.mutate(":collaborators/remove", await grantIn(client, script));
+  await zoe.mutate(":accounts/delete", {});
+  expect((await bea.query(":scripts", script)).status).toBe(404);
+  expect(await roleIn(cleo, script)).toBe("owner");
 });
 
 async function invitedGuest(script: string, email = `${randomUUID()}@example.com`) {

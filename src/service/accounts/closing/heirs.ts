@@ -53,7 +53,14 @@ export function passProjectOn(store: Store, projectId: string): boolean {
 export function passScriptOn(store: Store, script: Script, keepers?: ReadonlySet<string>): boolean {
   const holders = collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id));
   const roleOf = (grant: Collaborator) => scriptRole(store, grant["account-id"], script);
-  const candidates = keepers ? holders.filter((grant) => keepers.has(grant["account-id"])) : holders;
+  // Who has sent a copy away without themselves still has a grant there, which gives them nothing.
+  const isSentAway = ({ "account-id": id, "draft-id": draftId }: Collaborator) => {
+    const draft = store.get(":drafts", draftId);
+    return draft !== undefined && !draftRole(store, id, draft, script);
+  };
+  const candidates = holders.filter(
+    (grant) => !isSentAway(grant) && (keepers?.has(grant["account-id"]) ?? true),
+  );
   const heir = heirAmong(store, candidates, roleOf);
   if (heir && roleOf(heir) === "owner") return true;
   if (!heir || script["deleted-at"]) return false;
