@@ -1,10 +1,10 @@
-import { dictById, lookup, merge, setOf } from "@model/data";
+import { dictById, entries, lookup, merge, setOf, values } from "@model/data";
 import { changeFields } from "@model/production/set-fields";
 import { documentTaggings, tagIdOfKey } from "@model/production/taggings";
 import { kindOfTag, sortProductionTags, tagOfKind } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
 import { scheduleResources } from "@model/schedule/document";
-import { setFieldsOps } from "@model/schedule/operations/basics";
+import { keyPath, setFieldsOps, setPathsOps } from "@model/schedule/operations/basics";
 import { publish } from "@service/drafts/publishing";
 import { scriptsOf } from "@service/sharing/access";
 import type { Service } from "@service/start";
@@ -80,9 +80,12 @@ export function takeTagsAlong(service: Service, { scriptId, draftId, from, to, a
   const elements = [...taggings.values()].flat();
   const resources = drafts.flatMap(({ id }) => scheduleResources(documents.head(id)));
   const used = new Set([...elements, ...resources].flatMap((each) => each["tag-id"] ?? []));
-  // An element that was put into another category is still found by its name in the first one.
-  const named = new Set(elements.flatMap((tagging) => [...(tagging["script-names"] ?? [])].map(tagIdOfKey)));
-  const all = new Set([...used, ...named]);
+  // An element that was put into another category is still found by the first one, and by its name there.
+  const former = [
+    ...elements.flatMap((tagging) => [...(tagging["script-names"] ?? [])].map(tagIdOfKey)),
+    ...resources.flatMap(({ snapshots }) => [...values(snapshots)].flatMap((each) => each["tag-id"] ?? [])),
+  ];
+  const all = new Set([...used, ...former]);
   const tags = source
     ? [...all].flatMap((id) => lookup(source.tags, id) ?? [])
     : tagsSeenBy(store, accountId, all);
@@ -108,11 +111,17 @@ export function takeTagsAlong(service: Service, { scriptId, draftId, from, to, a
       });
     });
     const ofSchedule = scheduleResources(documents.head(id)).flatMap((resource) => {
-      const { "tag-id": tagId, "unique-id": unique } = resource;
-      return setFieldsOps(resource, {
-        ...(tagId && { "tag-id": heirOf(tagId) }),
-        ...(unique && { "unique-id": [heirOf(unique[0]), unique[1]] }),
-      });
+      const { "tag-id": tagId, "unique-id": unique, snapshots } = resource;
+      const inVersions = Array.from(entries(snapshots)).flatMap(([entryId, { "tag-id": published }]) =>
+        published ? [[keyPath(":snapshots", entryId, ":tag-id"), heirOf(published)] as const] : [],
+      );
+      return [
+        ...setFieldsOps(resource, {
+          ...(tagId && { "tag-id": heirOf(tagId) }),
+          ...(unique && { "unique-id": [heirOf(unique[0]), unique[1]] }),
+        }),
+        ...setPathsOps(resource, inVersions),
+      ];
     });
     if (ops.length + ofSchedule.length > 0)
       publish(service, id, { ops: [...ops, ...ofSchedule], account: accountId, "envelope-id": null });

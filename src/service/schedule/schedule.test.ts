@@ -13,6 +13,7 @@ import {
   boardById,
   boardOrder,
   boardStripIds,
+  idsOf,
   inboxOrder,
   itemsOf,
   mainBoard,
@@ -25,6 +26,7 @@ import {
   stripById,
 } from "@model/schedule/document";
 import { appendOps, setFieldsOps } from "@model/schedule/operations/basics";
+import { changeCategoryOps } from "@model/schedule/operations/categories";
 import { newResource } from "@model/schedule/operations/resource-links";
 import { dropRowsOps } from "@model/schedule/operations/rows";
 import { appendBoardOps } from "@model/schedule/operations/versions";
@@ -309,6 +311,32 @@ describe("publishing", () => {
     expect(tagOfKind(sortProductionTags(categories as ProjectProduction), ":tag/cast")?.id).toBe(
       mara?.["tag-id"],
     );
+  });
+
+  test("in another project an element stays in the category that a scheduler gave it", async () => {
+    const { project, script, version, scheduleId } = await production();
+    // Safe: the service's own answer.
+    const tags = field(await result(ada, ":projects/create-schedule", project), "tags") as ProductionTag[];
+    const text = await opened(ada, version["draft-id"]);
+    text.write(...missingTaggingsOps(taggingsByScene(tags, { document: text.document })));
+    await settled(text);
+    await ada.mutate(":schedule.sync/publish", { ...version, "change-id": text.changeId });
+    const writer = await opened(ada, scheduleId);
+    const cast = scheduleResources(writer).filter((each) => each["tag-kind"] === ":tag/cast");
+    writer.write(...changeCategoryOps(writer, idsOf(cast), tagOfKind(tags, ":tag/extra")!)!);
+    await settled(writer);
+
+    const other = await newProject(ada);
+    const tag = { "tag-id": randomUUID(), "info-changes": { label: "Dragons" } };
+    await ada.mutate(":production/add-tag", { ...tag, "script-id": (await newScript(ada, other)).script });
+    const { "script-id": schedule } = await ada.ask([":draft-infos", scheduleId]);
+    for (const id of [schedule, script])
+      await ada.mutate(":scripts/move-to-project", { ...other, "script-id": id });
+    const { changeId } = await opened(ada, version["draft-id"]);
+    await ada.mutate(":schedule.sync/publish", { ...version, "change-id": changeId });
+    const state = await storedDraft(ada, scheduleId);
+    const kinds = cast.map(({ id }) => resourceById(state, id)?.["tag-kind"]);
+    expect(kinds).toEqual([":tag/extra", ":tag/extra"]);
   });
 
   test("whoever has the schedule alone learns what to head its papers with", async () => {
