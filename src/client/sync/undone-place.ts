@@ -178,6 +178,9 @@ const showsArc = (state: State): boolean =>
 handle(":undo/focus", ({ state }, place) => {
   if (showsArc(state) && !focusedId(state)) return;
   const { "paragraph-id": id, field, offset, "order-path": named } = place;
+  // There one beat at a time has a field, for its title. Its writer goes on in that.
+  const isInArc = id === focusedId(state) && field === ":title";
+  if (showsArc(state) && isBeat(paragraphById(state, id)) && !isInArc) return;
   // Text outside the section that the page shows leaves the caret where it is. Beside the page a card may be closed.
   if (isHidden(state, id) || (holdsCards(named) && editorView(state) === ":script")) return;
   const isIn = (order: OrderPath) => orderIds(state, order).includes(id);

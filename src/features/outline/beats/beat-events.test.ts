@@ -1,12 +1,15 @@
 import { event } from "@client/core/loop/events";
+import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/sync/undo";
+import "@client/ui/interface-state";
 import { dict } from "@model/data";
 import { boardBeats } from "@model/outline/outline";
 import { id, outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
 import "../arc/arc-events";
+import "../board-switch";
 import "../cards/card-events";
 import "./beat-events";
 
@@ -24,10 +27,14 @@ test.each(["kestranepro", "plumetta"])(
   },
 );
 
-test("what is typed after a beat was added in the arc is its name, and after an undo goes on in the one before", () => {
+function onArc() {
   const ui = { toggles: dict([[":outline/board?", true]]), settings: dict([[":board-layout", ":arc"]]) };
   const state = { ...outline("One: A | Two: C"), topic: [":drafts", "d"], edit: { ui } };
-  const system = testSystem({ state: state as unknown as State });
+  return testSystem({ state: state as unknown as State });
+}
+
+test("what is typed after a beat was added in the arc is its name, and after an undo goes on in the one before", () => {
+  const system = onArc();
   const edited = () => {
     const { outline: shown, selection } = system.state.edit ?? {};
     return [shown?.arc?.["edited-beat"], selection?.["focus-id"]];
@@ -38,4 +45,17 @@ test("what is typed after a beat was added in the arc is its name, and after an 
   expect(edited()).toEqual([added, added]);
   system.dispatch(event(":undo"));
   expect(edited()).toEqual(["C", "C"]);
+});
+
+test("who writes in the arc goes on there when an undo changes another card, whose text opens on the board", () => {
+  const system = onArc();
+  const place = { "paragraph-id": id("A"), offset: 0 };
+  system.dispatch(event(":outline.arc/edit-beat", { "beat-id": id("C") }));
+  for (const field of [":title", ":content"] as const)
+    system.dispatch(event(":undo/focus", { ...place, field }));
+  expect(system.state.edit?.selection?.["focus-id"]).toBe("C");
+  const caret = { field: ":content", offset: 0 } as const;
+  system.dispatch(event(":outline/open-card", { "card-id": id("A"), caret }));
+  expect(system.state.edit?.selection?.["focus-id"]).toBe("A");
+  expect(uiSetting(system.state, ":board-layout")).toBe(":columns");
 });

@@ -100,8 +100,14 @@ const toInbox = (state: State, { id }: Paragraph): readonly AppEvent[] =>
     ? [event(":outline/show-board")]
     : [];
 
-const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefined): Effects =>
-  mergeEffects(
+function openCard(state: State, card: Paragraph, caret: FocusPosition | undefined): Effects {
+  const isInArc = caret !== undefined && shownLayout(state) === ":arc" && isBeat(card);
+  // There the beats of the board have a field for the title, and no other.
+  if (isInArc && !(caret.field === ":title" && isOnBoard(state, card.id))) {
+    const opening = event(":outline/open-card", { "card-id": card.id, caret });
+    return { "dispatch-after": [event(":outline/show-board"), opening] };
+  }
+  return mergeEffects(
     {
       "dispatch-first": [...toInbox(state, card), ...clearSelection(state)],
       "apply-ops": openOps(card.id),
@@ -112,11 +118,9 @@ const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefine
       ...caretEffects(state, cardPath(card), card.id, caret),
       "focus-field": { "paragraph-id": card.id, field: caret.field },
     },
-    // There one beat at a time has a field.
-    caret && shownLayout(state) === ":arc" && isBeat(card)
-      ? { "apply-ops": [setAt([":edit", ":outline", ":arc", ":edited-beat"], card.id)] }
-      : {},
+    isInArc ? { "apply-ops": [setAt([":edit", ":outline", ":arc", ":edited-beat"], card.id)] } : {},
   );
+}
 
 handle(":outline/open-card", ({ state }, { "show-board?": showsBoard, ...how }) => {
   const card = knownCard(state, how["card-id"]);
