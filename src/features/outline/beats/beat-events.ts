@@ -9,7 +9,6 @@ import { dict, type Keyword, lookup } from "@model/data";
 import { headingKindOrder } from "@model/document/element-kinds";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { hidesOutline } from "@model/merge/shown-part";
 import { outlineFromTemplate } from "@model/operations/making/apply-template";
 import { type ActTemplateId, templateBeats } from "@model/outline/act-templates";
 import {
@@ -180,10 +179,8 @@ handle(":outline.beats/add-connected", (context, payload = {}) => {
   if (!id || !orderIds(state).includes(id)) return;
   const operations = newBeats(context, [id]);
   const select = { "paragraph-id": id, "open?": true };
-  // A copy without the outline has no row to write in.
-  const isShown = !hidesOutline(state.edit?.draft?.info?.["excerpt-config"]);
   return mergeEffects(outlineEdit(state, operations), {
-    "dispatch-after": isShown ? [event(":nav-outline/select-item", select)] : [],
+    "dispatch-after": [event(":nav-outline/select-item", select)],
   });
 });
 

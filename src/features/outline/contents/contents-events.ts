@@ -14,6 +14,7 @@ import { lookup } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { paragraphTitleText } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { hidesOutline } from "@model/merge/shown-part";
 import type { PathOperation } from "@model/operations/types";
 import { beatsPath, isBeat } from "@model/outline/cards";
 import { contentsItems, dropContentsItemOps, itemAt, landingItem } from "@model/outline/contents-drops";
@@ -132,7 +133,8 @@ const showingBeats = event(":settings/set", { p: [":sidebar-nav", ":hide-beats?"
 
 handle(":nav-outline/select-item", ({ state }, how = {}) => {
   const beat = paragraphById(state, how["beat-id"] ?? paragraphById(state, how["paragraph-id"])?.["beat-id"]);
-  if (!isBeat(beat)) return stopEditing(state);
+  // A copy without the outline has no row to write in.
+  if (!isBeat(beat) || hidesOutline(state.edit?.draft?.info?.["excerpt-config"])) return stopEditing(state);
   const { id } = beat;
   const { caret = { field: ":title", offset: ":end" } } = how;
   const opening = isNarrowWindow(state)

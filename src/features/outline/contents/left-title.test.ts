@@ -4,7 +4,7 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { lookup } from "@model/data";
 import { beatOrder } from "@model/outline/outline";
-import { outline } from "@model/outline/test-outline";
+import { id, outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
 import "@client/sync/undo";
 import "../../../features";
@@ -86,5 +86,6 @@ test("in a copy that hides the outline nobody leaves the text for a beat", () =>
   const window = testSystem({ state: { ...state, edit: { ...edit, draft } } as unknown as State });
   window.dispatch(event(":focus/set", { "paragraph-id": "C1", offset: 1 }));
   window.dispatch(event(":outline.beats/add-connected", {}));
+  window.dispatch(event(":beats/marker-click", { "beat-id": id("A") }));
   expect(window.state.edit?.selection?.["focus-id"]).toBe("C1");
 });
