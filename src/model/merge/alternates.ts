@@ -116,12 +116,13 @@ export function keptWordings(
   changes: BranchChanges,
   actions: Actions,
   seams: MainSeams,
+  heirs: ReadonlyMap<ParagraphId, ParagraphId>,
   standing: ReadonlySet<ParagraphId>,
   makeId: () => ParagraphId,
 ) {
   const { base, main, branch } = versions;
   const [inBase, inMain, inBranch] = [placesIn(base), placesIn(main), placesIn(branch)];
-  const parts = new Map(seams.doubled);
+  const parts = new Map([...heirs, ...seams.doubled]);
   const missing = new Set<ParagraphId>();
   const stands = (id: ParagraphId) =>
     standing.has(id) && !holdersOf(inBranch, id).some((each) => parts.has(each));

@@ -29,6 +29,19 @@ function countedWords(texts: readonly string[]): Map<string, number> {
   return counts;
 }
 
+/** By each paragraph, the line that has most of its words. */
+function likestLines(ids: Order, lines: Order, textOf: Texts): ReadonlyMap<ParagraphId, ParagraphId> {
+  if (ids.length === 0 || lines.length === 0) return new Map();
+  const known = lines.map((id) => new Set(wordsOf(textOf(id))));
+  return new Map(
+    ids.map((id) => {
+      const words = wordsOf(textOf(id));
+      const shared = known.map((there) => words.filter((word) => there.has(word)).length);
+      return [id, lines[shared.indexOf(Math.max(...shared))]!];
+    }),
+  );
+}
+
 /** Without these words at its beginning or end. */
 function without(text: RichText, words: string): RichText | undefined {
   const { t } = text;
@@ -39,23 +52,33 @@ function without(text: RichText, words: string): RichText | undefined {
   return splitRichText(text, t.length - rest.slice(words.length).trimStart().length)[1];
 }
 
-/** Takes overlapping words out of the lines. What is left to the order: lines that are `lost`, and those that are there `twice`. */
+/**
+ * Takes overlapping words out of the lines. What is left to the order: lines that are `lost`, and those that are there
+ * `twice`. `heirs` tells which line has the words of one that only the main draft had, and gets its alternates.
+ */
 export function settleSeams(
   paragraphs: Map<ParagraphId, Paragraph>,
   { base, main, branch, "main-hints": ofMain, "branch-hints": ofBranch }: Versions,
   { orders, standing: there }: Arrangement,
   actions: ReadonlyMap<ParagraphId, MergeAction>,
-): { readonly lost: Order; readonly twice: Order } {
+): { readonly lost: Order; readonly twice: Order; readonly heirs: ReadonlyMap<ParagraphId, ParagraphId> } {
   const [lost, twice]: [ParagraphId[], ParagraphId[]] = [[], []];
+  const heirs = new Map<ParagraphId, ParagraphId>();
   const pairs = [...(ofMain?.pairs ?? []), ...(ofBranch?.pairs ?? [])];
   const groups = new Set(textGroups(pairs, () => true).values());
-  if (groups.size === 0) return { lost, twice };
+  if (groups.size === 0) return { lost, twice, heirs };
   const before = [base, main, branch].map(textsIn);
   const standing = linesIn(orders, (id) => there.has(id));
   const textOf: Texts = (id) => paragraphs.get(id)?.content?.t ?? "";
   // Options hold what isn't chosen, and a dual dialogue whole speeches. Both have rules of their own.
   const isDual = (id: ParagraphId) =>
     [base, main, branch].some((version) => lookup(version.paragraphs, id)?.kind === ":dual");
+  // For all that the base or the copy knows, too, the documents tell where it goes.
+  const isOnlyInMain = (id: ParagraphId) => !lookup(base.paragraphs, id) && !lookup(branch.paragraphs, id);
+  const hasOwnAlternates = (id: ParagraphId) => {
+    const alternates = lookup(main.paragraphs, id)?.alts ?? [];
+    return alternates.length > 0 && [id, ...alternates].every(isOnlyInMain);
+  };
   for (const group of groups) {
     if (group.some((id) => isDual(id) || actions.get(id) === ":alt")) continue;
     const lines = new Set(group.filter((id) => standing.has(id)));
@@ -89,6 +112,8 @@ export function settleSeams(
       if (isThere) lines.delete(id);
       else lines.add(id);
     }
+    const orphaned = group.filter((id) => standing.has(id) && !lines.has(id) && hasOwnAlternates(id));
+    for (const [id, heir] of likestLines(orphaned, [...lines], textOf)) heirs.set(id, heir);
     for (const id of group) {
       const words = before[0]!(id).trim();
       if (!words) continue;
@@ -102,5 +127,5 @@ export function settleSeams(
       }
     }
   }
-  return { lost, twice };
+  return { lost, twice, heirs };
 }

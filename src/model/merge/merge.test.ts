@@ -512,6 +512,25 @@ test.each([
 );
 
 test.each([
+  ["cut, too", "A=he.runs F=she.waits Z", "he.runs she.waits(new) Z"],
+  ["cut, and written on in", "A=he.runs F=she.waits.long Z", "he.runs she.waits.long(new) Z"],
+  ["reworded", "A=he.runs.she.waits.long Z", "he.runs.she.waits.long(new) Z"],
+])(
+  "an alternate of what main cut off a line stays beside its words, where the copy has that line %s",
+  (_, text, expected) => {
+    const versions = {
+      base: script("A=he.runs.she.waits Z"),
+      main: withAlternate("A=he.runs E=she.waits Z", "E", "new"),
+      branch: script(text),
+      "main-hints": { pairs: [["A", "E"] as const] },
+      "branch-hints": { pairs: [["A", "F"] as const] },
+    };
+    expect(shown(merged(versions))).toBe(expected);
+    expect(shown(merged(versions, dict(), reject))).toBe(shown(versions.main));
+  },
+);
+
+test.each([
   ["put into a dual dialogue", "A C Z", "C", "A D=C Z", "A C(new) Z"],
   ["taken out of a dual dialogue", "A D=C Z", "D", "A B C Z", "A B C(new) Z"],
   ["joined to another", "A C Z", "C", "A=A.C Z", "A.C(new) Z"],
@@ -1179,7 +1198,7 @@ function randomStashing(random: Random, state: Holder, source: Source): readonly
 // MERGE_SEEDS=20000 tries many more.
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
 const ONCE_FAILED = [
-  2540, 626, 7000562, 383, 894, 1044, 1663, 1888, 2007, 2403, 2548, 3359, 4352, 12326, 15340, 16892,
+  2540, 626, 7000562, 383, 894, 1044, 1663, 1888, 2007, 2403, 2548, 3359, 4352, 12326, 15340, 16892, 3400,
 ];
 
 function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {

@@ -189,7 +189,7 @@ function* mergedInSteps(
   yield;
   let decided = yield* arrange(versions, changes, actions, needed, doubled);
   yield;
-  const { lost, twice } = settleSeams(paragraphs, versions, decided, actions);
+  const { lost, twice, heirs } = settleSeams(paragraphs, versions, decided, actions);
   if (lost.length > 0 || twice.length > 0) {
     needed = [...needed.filter((id) => !twice.includes(id)), ...lost];
     doubled.push(...twice);
@@ -201,6 +201,7 @@ function* mergedInSteps(
     changes,
     actions,
     seams,
+    heirs,
     decided.standing,
     makeId,
   );
