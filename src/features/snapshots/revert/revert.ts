@@ -66,8 +66,11 @@ function sending(state: State, branch: Branch, ops: readonly DocumentOperation[]
   if (ops.length === 0) return { "apply-ops": comparisonOps({ branch: { ...branch, waiting: null } }) };
   const id = state.edit?.draft?.id ?? "";
   const topic = topicOf(":drafts", id);
-  // Who goes back and types at once would bring a line back from the text as they left it.
-  const outdated = lookup(state.drafts, id) ? [setAt([":drafts", id, ":outdated?"], true)] : [];
+  // Who goes back and types at once would bring a line back from the text as they left it. Without a kept caret their
+  // words don't wait for the newer one.
+  const caret = lookup(state["kept-carets"], id);
+  const isAwaited = caret && caret["read-at"] === undefined && lookup(state.drafts, id);
+  const outdated = isAwaited ? [setAt([":drafts", id, ":outdated?"], true)] : [];
   return {
     "apply-ops": [...comparisonOps({ branch: { ...branch, waiting: [] } }), forgetSteps(id), ...outdated],
     backend: [[":revert-mode/revert!", { topic, "base-id": branch["change-id"], opss: [ops] }]],
