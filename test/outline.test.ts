@@ -416,6 +416,17 @@ describe("the outline of a screenplay", () => {
     },
   );
 
+  test("who names a beat in the arc follows it into the inbox", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}?view=arc`);
+    await button(page.locator("#canvas"), "B").dblclick(patient);
+    await page.keyboard.type(" and");
+    await toInbox(writer, draft, "B");
+    await card(page, "B and").waitFor(patient);
+    await page.keyboard.type(" on");
+    await stored(draft).toBe("One: A | Two: C D | inbox: B and on");
+  });
+
   test("who goes from the board into the text is there again after a reload", async () => {
     const draft = await story(writer);
     const page = await writer.open(`/drafts/${draft}`);

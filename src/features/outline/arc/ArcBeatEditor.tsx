@@ -1,11 +1,11 @@
 import { event } from "@client/core/loop/events";
-import { useApp } from "@client/core/views/view";
+import { useApp, useQuery } from "@client/core/views/view";
 import { useEscape } from "@client/ui/overlays/escape";
 import type { Paragraph } from "@model/document/paragraph";
 import { storyValue } from "@model/outline/cards";
 import { useLayoutEffect, useRef } from "react";
 import { CardField } from "../cards/CardField";
-import { hueStyle, referencedIds } from "../cards/card-parts";
+import { hueStyle, referencedIds, useWriterFollows } from "../cards/card-parts";
 
 type Props = { readonly beat: Paragraph; readonly lines: readonly Paragraph[] };
 
@@ -46,6 +46,7 @@ export function ArcBeatEditor({ beat, lines }: Props) {
   const { dispatch, text } = useApp();
   const frame = useRef<HTMLDivElement>(null);
   useEscape(true, () => dispatch(event(":outline.arc/click")));
+  useWriterFollows(beat.id, Boolean(useQuery(":focus-pos", beat.id)));
   // The drawing reaches beyond the view, and so may the room beside a beat.
   // `void`: browsers answer with a promise, which React would call as the clean-up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each beat has its own place
