@@ -2,7 +2,7 @@
 
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, type Events, event, handle } from "@client/core/loop/events";
-import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
@@ -173,7 +173,7 @@ const showsBeats = (view: EditorView | undefined): boolean => view === ":board" 
 
 /** The story arc has no text of its own; only a note beside it may have the caret. */
 const showsArc = (state: State): boolean =>
-  isUiToggled(state, ":outline/board?") && uiSetting(state, ":board-layout") === ":arc";
+  editorView(state) === ":board" && uiSetting(state, ":board-layout") === ":arc";
 
 handle(":undo/focus", ({ state }, place) => {
   if (showsArc(state) && !focusedId(state)) return;

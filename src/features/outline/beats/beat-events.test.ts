@@ -2,9 +2,11 @@ import { event } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { focusPosition } from "@client/editing/focus/focus-ops";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
 import { dict } from "@model/data";
+import { beatsPath } from "@model/outline/cards";
 import { boardBeats } from "@model/outline/outline";
 import { id, outline } from "@model/outline/test-outline";
 import { expect, test } from "vitest";
@@ -58,4 +60,13 @@ test("who writes in the arc goes on there when an undo changes another card, who
   system.dispatch(event(":outline/open-card", { "card-id": id("A"), caret }));
   expect(system.state.edit?.selection?.["focus-id"]).toBe("A");
   expect(uiSetting(system.state, ":board-layout")).toBe(":columns");
+});
+
+test("a phone has no arc, also where a wide window has left it open: an undo there leads to a card's text", () => {
+  const { state } = onArc();
+  const system = testSystem({ state: { ...state, "env-info": { window: { "narrow?": true } } } as State });
+  const place = { "paragraph-id": id("A"), offset: 0 };
+  system.dispatch(event(":focus/set", { ...place, "order-path": beatsPath, field: ":title" }));
+  system.dispatch(event(":undo/focus", { ...place, field: ":content" }));
+  expect(focusPosition(system.state, id("A"))?.field).toBe(":content");
 });
