@@ -102,7 +102,9 @@ export function settledActions(
     const isWhole = own.every(takesBranch);
     for (const [k, member] of group.entries()) {
       const stands = (isWhole || own[k] === ":alt") && !changes.spared.has(member);
-      actions.set(member, stands ? own[k]! : ":drop");
+      // Main's wording then stays in the text, and the branch's beside it.
+      const other = own[k] === ":alt-master" && !changes.spared.has(member) ? ":alt" : ":drop";
+      actions.set(member, stands ? own[k]! : other);
     }
     return actions.get(id)!;
   }
