@@ -17,9 +17,14 @@ export async function press(page: Page, ...keys: readonly string[]): Promise<voi
 
 /** By keys alone. A text on the way is left with Escape, since Tab writes there; not so in a comment. */
 export async function tabTo(page: Page, control: Locator, key = "Tab"): Promise<void> {
+  const text = page.locator("[data-text-of]:focus:not(.comment-card *)");
   for (let stop = 0; stop < 150; stop++) {
     if (await control.evaluateAll((all) => all.some((each) => each === document.activeElement))) return;
-    if (await page.locator("[data-text-of]:focus:not(.comment-card *)").count()) await press(page, "Escape");
+    if (await text.count()) {
+      await press(page, "Escape");
+      // It waits behind what is still to be written, and a Tab that waits as well would lead nowhere.
+      await text.waitFor({ state: "detached" });
+    }
     await press(page, key);
   }
   throw new Error(`${key} doesn't lead to ${control}`);

@@ -7,7 +7,7 @@ import { type AppEvent, event } from "../loop/events";
 import type { Topic } from "../routes/topics";
 import { isChannelConnected } from "../state/accessors";
 import type { State } from "../state/state";
-import { leaveField } from "../window/leaving";
+import { leaveScreen } from "../window/leaving";
 
 const NAMESPACE = "editor.system.broadcast-channel";
 
@@ -144,7 +144,7 @@ component(":broadcast-channel", {
       dispatch: put,
       goToDesk: () => {
         if (mayStayInDraft(parts[":app-state"].value)) return;
-        leaveField(window);
+        leaveScreen(window);
         put(event(":transition", { topic: [":desk"] }));
       },
     });

@@ -22,6 +22,17 @@ export function leaveField({ document }: Window): void {
   if (start !== null) field.setSelectionRange(start, end);
 }
 
+/** Another screen comes without a press in this one. Keys that still wait are for the text in which the caret is. */
+export const LEAVING_TEXT = "leaving-text";
+
+export function leaveScreen(window: Window): void {
+  const { activeElement } = window.document;
+  // Without a caret they wait on, for a text that is still to come.
+  if (activeElement?.matches("input, textarea:not(.held-words), [contenteditable=true]"))
+    window.dispatchEvent(new Event(LEAVING_TEXT));
+  leaveField(window);
+}
+
 /**
  * For a press that leaves the caret in the text. A field beside the text hands over what was typed, since it may go away
  * with what the press puts in its place.
@@ -31,10 +42,10 @@ export function keepCaret(press: { preventDefault(): void }): void {
   leaveField(window);
 }
 
-export function leaveFieldOnClosing(window: Window): void {
+export function leaveScreenOnClosing(window: Window): void {
   const close = () => {
     isClosing = true;
-    leaveField(window);
+    leaveScreen(window);
   };
   // Before the others hear of it: they put the open draft away.
   window.addEventListener("pagehide", close, { capture: true });

@@ -5,7 +5,7 @@ import { event, handle, receivedEvent } from "../loop/events";
 import { receivedTopic, type Topic } from "../routes/topics";
 import { type UrlTarget, urlTarget } from "../state/initial-state";
 import { setAt } from "../state/set-at";
-import { leaveField, leaveFieldOnClosing } from "./leaving";
+import { leaveScreen, leaveScreenOnClosing } from "./leaving";
 import { stayInEntry } from "./page-effects";
 
 declare module "../loop/events" {
@@ -66,16 +66,16 @@ listenOnPage(({ platform: { window } }) => {
 });
 
 listenOnPage(({ dispatch, platform: { window } }) => {
-  leaveFieldOnClosing(window);
+  leaveScreenOnClosing(window);
   window.addEventListener("popstate", ({ state }) => {
     const topic = topicOf(state);
     if (!topic) return;
-    leaveField(window);
     // A schedule keeps its view in the address, which entering the topic writes anew.
     const query = new URLSearchParams(window.location.search);
     const target = query.has("board-id") && urlTarget(dict([...query]), undefined);
-    if (target) dispatch(event(":address/revisited", target));
     stayInEntry();
+    leaveScreen(window);
+    if (target) dispatch(event(":address/revisited", target));
     dispatch(event(":address/view-revisited", { topic, view: query.get("view") }));
     dispatch(event(":transition", { topic }));
   });

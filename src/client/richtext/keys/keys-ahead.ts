@@ -13,6 +13,7 @@ import {
   takeHeldKeys,
 } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
+import { LEAVING_TEXT } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { isOfInputMethod, writesSign } from "@client/core/window/pressed-key";
 import { flushSync } from "react-dom";
@@ -133,6 +134,6 @@ listenOnPage(({ platform: { window } }) => {
     // What another field's keys hold up has its turn later.
     if (!isKeeping) takeTurn();
   };
-  for (const type of ["pointerdown", "compositionstart", "pagehide"])
+  for (const type of ["pointerdown", "compositionstart", LEAVING_TEXT])
     window.addEventListener(type, writeAll, { capture: true });
 });
