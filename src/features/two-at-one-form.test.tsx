@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import type { Script } from "@client/core/records/script-records";
-import { setKeysAt } from "@client/core/state/set-at";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { type App, AppContext } from "@client/core/views/view";
@@ -16,19 +16,32 @@ import { type ComponentType, useState } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
+import { openContactSetting } from "./contacts/contact-events";
 import "../features";
 import "../late";
+import { TimesOfDayRow } from "./formats/elements/TimesOfDayRow";
+import { SceneFacts } from "./production/breakdown/BreakdownPanel";
+import { EditableCell } from "./schedule/board/cells";
+import { useItem } from "./schedule/views/use-item";
 import { StatusSettings } from "./statuses/StatusSettings";
 
 declare module "@client/core/loop/events" {
   interface Events {
     ":test/bob-writes": Script;
+    ":test/service-answers": { readonly name: string };
   }
 }
 handle(":test/bob-writes", (_, changes) => ({ "apply-ops": setKeysAt([":scripts", "s"], changes) }));
+/** It has trimmed what was typed. */
+handle(":test/service-answers", (_, { name }) => ({
+  "apply-ops": [
+    setAt([":contacts/info", "ann", ":name"], name),
+    setAt([":scripts", "s", ":project-production", ":tags", "props", ":label"], name),
+  ],
+}));
 
 /** Ada's window. Bob writes in the same script. */
-function open(Form: ComponentType) {
+function open(Form: ComponentType, more?: object) {
   const script = {
     id: "s",
     role: "owner",
@@ -44,6 +57,7 @@ function open(Form: ComponentType) {
       "env-info": { flavour: ":kestrane", channel: { "connected?": true } },
       edit: { draft: { "script-id": "s" } },
       scripts: dictById([script]),
+      ...more,
     } as unknown as State,
   });
   const { dispatch, subscribe } = app;
@@ -64,11 +78,12 @@ function open(Form: ComponentType) {
         for (const each of events) dispatch(each);
       }),
     bob: (changes: Script) => flushSync(() => dispatch(event(":test/bob-writes", changes))),
-    type(selector: string, letters: string) {
+    /** Behind what stands there, or in its place. */
+    type(selector: string, letters: string, isOver = false) {
       const element = field(selector);
       element.focus();
       const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(element), "value")!;
-      set!.call(element, element.value + letters);
+      set!.call(element, isOver ? letters : element.value + letters);
       flushSync(() => element.dispatchEvent(new Event("input", { bubbles: true })));
     },
     field,
@@ -206,4 +221,79 @@ test("a field whose text is stored follows a co-writer while its writer is in an
   expect(ada.field("input").value).toBe("Props big");
   flushSync(() => store("Costumes"));
   expect(ada.field("input").value).toBe("Costumes");
+});
+
+const ScriptDay = () => <SceneFacts sceneId="scene" />;
+
+function Conditions() {
+  const day = useItem("day", ":schedule/day");
+  const value = day?.weather?.conditions;
+  return <EditableCell id="day" col={[":weather", ":conditions"]} label="Conditions" value={value} />;
+}
+
+const category = (id: string, label: string) => ({ id, label, color: ":teal" });
+
+const draft = {
+  topic: [":drafts", "d"],
+  document: {
+    "paragraph-order": ["scene"],
+    paragraphs: dictById([
+      { id: "scene", kind: ":scene", content: { t: "INT. ATTIC" } },
+      { id: "day", kind: ":schedule/day" },
+    ]),
+  },
+  scripts: dictById([
+    {
+      id: "s",
+      role: "owner",
+      "project-id": "p",
+      "access-level": ":project",
+      "project-production": {
+        tags: dictById([category("props", "Props"), category("cars", "Cars")]),
+        "tag-order": ["props", "cars"],
+      },
+      info: {
+        production: { revisions: dictById([category("white", "White")]), "revision-order": ["white"] },
+      },
+    },
+  ]),
+  projects: dictById([{ id: "p", role: "owner" }]),
+  "contacts/info": dictById([{ id: "ann", "project-id": "p", name: "Ann" }]),
+};
+
+type Field = readonly [name: string, Form: ComponentType | undefined, field: string, before: AppEvent[]];
+
+test.each<Field>([
+  ["a schedule's cell", Conditions, "input", []],
+  ["a script day", ScriptDay, "input", []],
+  ["a revision", panelOf(":production/revisions"), "input", []],
+  ["a category in the settings", panelOf(":production/breakdown"), "#tag-label-props", []],
+  [
+    "a status",
+    StatusSettings,
+    "#status-input-b-done",
+    [event(":status/edit", { kind: ":beat", "status-id": ":done" })],
+  ],
+  ["the times of day", TimesOfDayRow, "textarea", []],
+  [
+    "a contact's name",
+    panelOf(":project/contacts"),
+    "#contact-name",
+    [event(":ui/set-value", { setting: openContactSetting("p"), value: "ann" })],
+  ],
+])("who looks something up in another window finds %s as they left it", (_, Form, field, before) => {
+  const ada = open(Form!, draft);
+  ada.dispatch(...before);
+  const shows = (text: string) => expect(ada.field(field).value).toBe(text);
+  ada.type(field, "Rain and ", true);
+  ada.lookAway(field);
+  ada.dispatch(event(":test/service-answers", { name: "Rain and" }));
+  ada.type(field, "wind");
+  shows("Rain and wind");
+  ada.type(field, "", true);
+  ada.lookAway(field);
+  ada.type(field, "Blue");
+  shows("Blue");
+  ada.leave(field);
+  shows("Blue");
 });

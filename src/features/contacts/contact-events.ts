@@ -69,7 +69,11 @@ const writing = (id: string, attributes: ContactAttributes): Effects => ({
   "apply-ops": setKeysAt([":contacts/info", id], attributes),
 });
 
-handle(":contacts/update", (context, { "contact-id": id, attributes }) => {
+handle(":contacts/update", (context, { "contact-id": id, attributes: typed }) => {
+  // As the service keeps them: its answer would take the last space from a field in which somebody goes on.
+  const attributes: ContactAttributes = Object.fromEntries(
+    Object.entries(typed).map(([field, text]) => [field, text.trim()]),
+  );
   const contact: Readonly<Record<string, unknown>> = lookup(context.state["contacts/info"], id) ?? {};
   const before = Object.fromEntries(Object.keys(attributes).map((name) => [name, contact[name] ?? ""]));
   const request = {

@@ -4,6 +4,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
 import { useShownText } from "@client/ui/inputs/use-shown-text";
+import { useTyped } from "@client/ui/inputs/use-typed";
 import { OrderableList } from "@client/ui/lists/OrderableList";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
@@ -11,7 +12,7 @@ import { themeColor } from "@client/ui/styles/colors";
 import { type Keyword, keywordOf, lookup } from "@model/data";
 import { roleAllows } from "@model/sharing/rights";
 import { type Status, type StatusKind, statusName, statusOrder } from "@model/statuses/statuses";
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { StatusLabel, StatusView } from "./StatusLabel";
 import { editingFlag, statusInputId } from "./table-events";
 
@@ -34,9 +35,10 @@ function EditedRow({ kind, status }: RowProps) {
   const { dispatch, text } = useApp();
   const of = { kind, "status-id": status.status };
   const done = event(":ui/toggle-off", { flag: editingFlag(of) });
-  const [typed, setTyped] = useState<string>();
+  const name = statusName(status, text);
+  const { typed, setTyped, handOver } = useTyped(name);
   const input = useRef<HTMLInputElement>(null);
-  const shown = typed ?? statusName(status, text);
+  const shown = typed ?? name;
   useShownText(input, shown);
   useLayoutEffect(() => {
     input.current?.focus();
@@ -68,9 +70,9 @@ function EditedRow({ kind, status }: RowProps) {
         autoComplete="off"
         defaultValue={shown}
         onChange={({ target }) => setTyped(target.value)}
-        onBlur={() => {
-          if (typed !== undefined) dispatch(event(":status/change-label", { ...of, label: typed }));
-          setTyped(undefined);
+        onBlur={(left) => {
+          const label = handOver(left);
+          if (label !== undefined) dispatch(event(":status/change-label", { ...of, label }));
         }}
         onKeyDown={leave}
       />

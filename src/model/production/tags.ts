@@ -52,4 +52,4 @@ export const tagName = (text: Text, { label = "" }: Pick<ProductionTag, "label">
 
 /** The label for a name that somebody typed: a default one is known by its label alone. */
 export const tagLabelOf = (text: Text, name: string): string =>
-  defaultTags.find((tag) => tagName(text, tag) === name.trim())?.label ?? name;
+  defaultTags.find((tag) => tagName(text, tag) === name.trim())?.label ?? name.trim();

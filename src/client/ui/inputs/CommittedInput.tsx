@@ -1,7 +1,7 @@
-import { isOnlyAway } from "@client/core/window/leaving";
-import { type InputHTMLAttributes, useState } from "react";
+import type { InputHTMLAttributes } from "react";
 import { classes } from "../styles/colors";
 import { ShownInput } from "./ShownInput";
+import { useTyped } from "./use-typed";
 
 type CommittedInputProps = Omit<
   InputHTMLAttributes<HTMLInputElement>,
@@ -17,14 +17,7 @@ type CommittedInputProps = Omit<
  * hands over what was typed; passing through it hands over nothing.
  */
 export function CommittedInput({ value, onCommit, className, ...input }: CommittedInputProps) {
-  const [typed, setTyped] = useState<string>();
-  const [handedOver, setHandedOver] = useState<string>();
-  const keep = (text: string | undefined) => {
-    setTyped(text);
-    setHandedOver(text);
-  };
-  // Stored as it was typed, it follows co-writers again, however long its writer stays away.
-  if (typed !== undefined && typed === handedOver && typed === value) keep(undefined);
+  const { typed, setTyped, handOver } = useTyped(value);
   return (
     <ShownInput
       {...input}
@@ -32,9 +25,9 @@ export function CommittedInput({ value, onCommit, className, ...input }: Committ
       data-stored={typed === undefined}
       value={typed ?? value}
       onChange={({ target }) => setTyped(target.value)}
-      onBlur={({ target }) => {
-        if (typed !== undefined && typed !== (handedOver ?? value)) onCommit(typed);
-        keep(isOnlyAway(target) ? typed : undefined);
+      onBlur={(left) => {
+        const text = handOver(left);
+        if (text !== undefined) onCommit(text);
       }}
       onKeyDown={(key) => {
         if (key.key !== "Enter" && key.key !== "Escape") return;

@@ -96,7 +96,7 @@ function StatusPill({ sceneId, status }: OfScene & { readonly status: BreakdownS
   );
 }
 
-function SceneFacts({ sceneId }: OfScene) {
+export function SceneFacts({ sceneId }: OfScene) {
   const { dispatch, text } = useApp();
   // Safe: the id is a scene's.
   const scene = useQuery(":paragraph-raw", sceneId) as SceneHeading | undefined;

@@ -1,6 +1,7 @@
 import { useQuery } from "@client/core/views/view";
 import { ShownInput, ShownTextArea } from "@client/ui/inputs/ShownInput";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { useTyped } from "@client/ui/inputs/use-typed";
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from "react";
 
 type Props = {
   readonly label: string;
@@ -27,7 +28,7 @@ export function SavedInput({
   id,
 }: Props) {
   const mayWrite = useQuery(":write-access?");
-  const [typed, setTyped] = useState<string>();
+  const { typed, setTyped, handOver } = useTyped(value);
   const unsaved = useRef<() => void>(undefined);
   const save = () => {
     const pending = unsaved.current;
@@ -51,9 +52,11 @@ export function SavedInput({
       // Longer texts are saved as they are typed, so that a closed window loses none.
       if (isMultiline) save();
     },
-    onBlur() {
+    onBlur(left: FocusEvent) {
       save();
-      setTyped(undefined);
+      // A text that is saved letter by letter stands there as it was typed.
+      if (isMultiline) setTyped(undefined);
+      else handOver(left);
     },
     onKeyDown(pressed: KeyboardEvent<HTMLElement>) {
       const leaves = pressed.key === "Escape" || (pressed.key === "Enter" && !isMultiline);

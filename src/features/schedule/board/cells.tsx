@@ -1,6 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { ShownInput } from "@client/ui/inputs/ShownInput";
+import { useTyped } from "@client/ui/inputs/use-typed";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
@@ -48,13 +49,13 @@ export function ValueInput({
   placeholder,
 }: ValueInputProps) {
   const mayWrite = useMayWrite();
-  const [typed, setTyped] = useState<string>();
+  const stored = cellText(value, type);
+  const { typed, setTyped, handOver } = useTyped(stored);
   const pending = useRef<() => void>(undefined);
   const [commit] = useState(() => () => {
-    const handOver = pending.current;
+    const store = pending.current;
     pending.current = undefined;
-    setTyped(undefined);
-    handOver?.();
+    store?.();
   });
   useEffect(() => commit, [commit]);
   const leave = (key: KeyboardEvent<HTMLInputElement>) => {
@@ -75,13 +76,16 @@ export function ValueInput({
       placeholder={placeholder}
       readOnly={disabled || !mayWrite}
       data-stored={typed === undefined}
-      value={typed ?? cellText(value, type)}
+      value={typed ?? stored}
       onFocus={({ target }) => target.select()}
       onChange={({ target: { value: text } }) => {
         pending.current = () => onCommit(text);
         setTyped(text);
       }}
-      onBlur={commit}
+      onBlur={(left) => {
+        commit();
+        handOver(left);
+      }}
       onKeyDown={leave}
     />
   );

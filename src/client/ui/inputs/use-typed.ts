@@ -1,0 +1,26 @@
+import { isOnlyAway } from "@client/core/window/leaving";
+import { useState } from "react";
+
+/**
+ * What somebody types in a field, until the field is left and shows again what is stored. Who only looks at another window
+ * goes on as they left it.
+ */
+export function useTyped(stored: string) {
+  const [typed, setTyped] = useState<string>();
+  const [handedOver, setHandedOver] = useState<string>();
+  const keep = (text: string | undefined) => {
+    setTyped(text);
+    setHandedOver(text);
+  };
+  // Stored as it was typed, it follows co-writers again, however long its writer stays away.
+  if (typed !== undefined && typed === handedOver && typed === stored) keep(undefined);
+  return {
+    typed,
+    setTyped,
+    /** For `onBlur`. Returns what was typed and is still to be stored. */
+    handOver({ target }: { readonly target: EventTarget }): string | undefined {
+      keep(isOnlyAway(target) ? typed : undefined);
+      return typed === (handedOver ?? stored) ? undefined : typed;
+    },
+  };
+}
