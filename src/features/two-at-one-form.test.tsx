@@ -4,7 +4,7 @@ import type { Script } from "@client/core/records/script-records";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { type App, AppContext } from "@client/core/views/view";
+import { type App, AppContext, useQuery } from "@client/core/views/view";
 import { PlaceholderPanel } from "@client/page/paragraphs/PlaceholderPanel";
 import { TitlePage } from "@client/page/title/TitlePage";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
@@ -21,6 +21,7 @@ import "../features";
 import "../late";
 import { TimesOfDayRow } from "./formats/elements/TimesOfDayRow";
 import { SceneFacts } from "./production/breakdown/BreakdownPanel";
+import { ElementsBar } from "./production/elements/ElementsBar";
 import { EditableCell } from "./schedule/board/cells";
 import { useItem } from "./schedule/views/use-item";
 import { StatusSettings } from "./statuses/StatusSettings";
@@ -231,6 +232,8 @@ function Conditions() {
   return <EditableCell id="day" col={[":weather", ":conditions"]} label="Conditions" value={value} />;
 }
 
+const Elements = () => <ElementsBar view={useQuery(":breakdown-taggings/view")} active={undefined} />;
+
 const category = (id: string, label: string) => ({ id, label, color: ":teal" });
 
 const draft = {
@@ -261,6 +264,11 @@ const draft = {
   "contacts/info": dictById([{ id: "ann", "project-id": "p", name: "Ann" }]),
 };
 
+const renaming = [
+  event(":breakdown-taggings/set-selected-tag-id", { "tag-id": "props" }),
+  event(":breakdown-taggings/edit-tag-title", { "tag-id": "props" }),
+];
+
 type Field = readonly [name: string, Form: ComponentType | undefined, field: string, before: AppEvent[]];
 
 test.each<Field>([
@@ -268,6 +276,7 @@ test.each<Field>([
   ["a script day", ScriptDay, "input", []],
   ["a revision", panelOf(":production/revisions"), "input", []],
   ["a category in the settings", panelOf(":production/breakdown"), "#tag-label-props", []],
+  ["a category in the elements window", Elements, "#breadcrumb-tag-name", renaming],
   [
     "a status",
     StatusSettings,
@@ -296,4 +305,24 @@ test.each<Field>([
   shows("Blue");
   ada.leave(field);
   shows("Blue");
+});
+
+test("a click elsewhere keeps the name of a category in the elements window, and Escape takes it back", () => {
+  const ada = open(Elements, draft);
+  const field = "#breadcrumb-tag-name";
+  const heading = () => ada.field("h3").textContent;
+  const rename = () => ada.dispatch(...renaming);
+  rename();
+  ada.type(field, "Vehicles", true);
+  ada.leave(field);
+  ada.dispatch(event(":breakdown-taggings/set-selected-tag-id", { "tag-id": "cars" }));
+  expect(heading()).toBe("Cars");
+  ada.dispatch(event(":breakdown-taggings/set-selected-tag-id", { "tag-id": "props" }));
+  expect(heading()).toBe("Vehicles");
+  rename();
+  ada.type(field, " and boats");
+  flushSync(() =>
+    ada.field(field).dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })),
+  );
+  expect(heading()).toBe("Vehicles");
 });

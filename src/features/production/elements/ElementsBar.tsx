@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
@@ -19,11 +20,16 @@ type OfTag = { readonly tag: ProductionTag };
 
 function TagNameForm({ tag }: OfTag) {
   const { dispatch, text } = useApp();
-  const [label, setLabel] = useState(tagName(text, tag));
+  const stored = tagName(text, tag);
+  const [typed, setTyped] = useState<string>();
   const end = () => dispatch(event(":breakdown-taggings/edit-tag-title", { "tag-id": null }));
+  const handOver = () => {
+    if (typed !== undefined && typed !== stored)
+      dispatch(event(":production/update-tag", { "tag-id": tag.id, "info-changes": { label: typed } }));
+    setTyped(undefined);
+  };
   const save = () => {
-    if (label !== tagName(text, tag))
-      dispatch(event(":production/update-tag", { "tag-id": tag.id, "info-changes": { label } }));
+    handOver();
     end();
   };
   const keyDown = (pressed: KeyboardEvent) => {
@@ -43,8 +49,9 @@ function TagNameForm({ tag }: OfTag) {
         maxLength={200}
         placeholder={name}
         aria-label={name}
-        value={label}
-        onChange={({ target }) => setLabel(target.value)}
+        value={typed ?? stored}
+        onChange={({ target }) => setTyped(target.value)}
+        onBlur={({ target }) => isOnlyAway(target) || handOver()}
         onKeyDown={keyDown}
       />
       <SecondaryButton small onClick={save}>
