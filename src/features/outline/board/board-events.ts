@@ -1,4 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDocumentFlavour, windowDimensions } from "@client/core/state/accessors";
@@ -7,9 +8,9 @@ import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { isPinned, sidebarOf } from "@client/shell/layout/layout-state";
 import { toggleAtPath } from "@client/ui/interface-state";
-import { orderRange } from "@model/data";
+import { equal, orderRange } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { hasBlockColumns } from "@model/outline/beat-ops";
+import { hasBlockColumns, type Operations } from "@model/outline/beat-ops";
 import { dropBeatsOps, dropColumnOps, landingOf } from "@model/outline/board-drops";
 import {
   beatOrder,
@@ -125,7 +126,13 @@ handle(":board/drag-beat-over", ({ state }, payload) => {
   return dragOver(state, ":beats", { at: isUnderTitle ? ":title" : ":card", id: shown || id });
 });
 
-function dropBeats({ state, now }: HandlerContext, { "from-id": named, "to-id": to, ...how }: Drop): Effects {
+const stashPath = [":document", ":stash"];
+
+const stashesText = (operations: Operations): boolean =>
+  operations.some(([name, payload]) => name === ":insert-paragraphs-after" && equal(payload.path, stashPath));
+
+function dropBeats(context: HandlerContext, { "from-id": named, "to-id": to, ...how }: Drop): Effects {
+  const { state, now } = context;
   const drag = dragOf(state, ":beats");
   const ids = named ? [named, ...subBeatIds(state, named)] : (drag?.ids ?? []);
   const after = to && !how["new-column?"] ? lastUnder(state, to) : to;
@@ -136,7 +143,14 @@ function dropBeats({ state, now }: HandlerContext, { "from-id": named, "to-id": 
     "sequence?": !named && drag?.["sequence?"],
     now: new Date(now),
   });
-  return mergeEffects(endDrag, outlineEdit(state, operations), operations.length > 0 ? select(null) : {});
+  const message = context.text("stash/moved", "The text is in the stash");
+  return mergeEffects(
+    endDrag,
+    outlineEdit(state, operations),
+    operations.length > 0 ? select(null) : {},
+    // "Move beat to inbox" leaves the text where it is, so nobody expects this one to go.
+    { dispatch: eventList(stashesText(operations) && event(":notifications/flash", { message })) },
+  );
 }
 
 handle(":board/drop-beat", dropBeats);
