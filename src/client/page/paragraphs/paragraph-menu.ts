@@ -15,8 +15,11 @@ const entry = (click: AppEvent, item: MenuItem): MenuItem => ({ ...item, "on-cli
 
 const withAlt = (key: string) => ({ key, "mod?": true, "alt?": true });
 
+const isOfNote = (app: App, orderPath: OrderPath): boolean =>
+  answerNow(app, ":paragraph/kind", orderPath[2]?.toString()) === ":document/note";
+
 function kindItems(app: App, { id, kind }: Paragraph, orderPath: OrderPath): MenuItems {
-  const isInNote = answerNow(app, ":paragraph/kind", orderPath[2]?.toString()) === ":document/note";
+  const isInNote = isOfNote(app, orderPath);
   // A picture comes with its file.
   const choices = answerNow(app, ":element-choices", isInNote).filter((each) => each.kind !== ":image");
   return choices.map((choice) => ({
@@ -174,6 +177,21 @@ function speechItems(app: App, { id, kind }: Paragraph, orderPath: OrderPath): r
   ];
 }
 
+/** A link leads to a line of the page, or opens a note. Other texts beside the page have no address. */
+function linkItem(app: App, { id }: Paragraph, orderPath: OrderPath): Entry {
+  const { text } = app;
+  const isInText = equal(orderPath, mainOrder);
+  return (
+    (isInText || isOfNote(app, orderPath)) && {
+      label: text("element-menu/copy-link", "Copy link"),
+      icon: ":ui/link",
+      "copy-value": ":topic-url",
+      "clipboard-query": isInText ? { "paragraph-id": id } : { "note-id": String(orderPath[2]) },
+      "clipboard-events": [event(":notifications/flash", { message: text("link-copied", "Link copied") })],
+    }
+  );
+}
+
 /** What a writer can do with a paragraph as a whole, as things stand now. */
 export function paragraphMenuItems(app: App, paragraph: Paragraph, orderPath: OrderPath): MenuItems {
   const { text } = app;
@@ -210,12 +228,6 @@ export function paragraphMenuItems(app: App, paragraph: Paragraph, orderPath: Or
     }),
     isScript && isInText && productionItem(app, paragraph, orderPath),
     ...speechItems(app, paragraph, orderPath),
-    {
-      label: text("element-menu/copy-link", "Copy link"),
-      icon: ":ui/link",
-      "copy-value": ":topic-url",
-      "clipboard-query": { "paragraph-id": id },
-      "clipboard-events": [event(":notifications/flash", { message: text("link-copied", "Link copied") })],
-    },
+    linkItem(app, paragraph, orderPath),
   ];
 }
