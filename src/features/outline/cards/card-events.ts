@@ -17,7 +17,6 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { cardPath, elementLists, isBeat, isElementKind } from "@model/outline/cards";
 import {
   beatOrder,
-  boardBeats,
   columnOf,
   type Ids,
   idAfter,
@@ -30,7 +29,7 @@ import { hiddenUnder } from "../beats/sub-beat-events";
 import { isEditedInContents } from "../contents/contents-events";
 import { collapsedFlag, shownLayout } from "../edits";
 import { hiddenBeats } from "../queries";
-import { knownCard } from "../season/season-state";
+import { boardColumns, knownCard } from "../season/season-state";
 import { type EditingArea, editInfo, editInfoOps } from "../state";
 
 type OfCard = { readonly "card-id": ParagraphId };
@@ -174,7 +173,9 @@ const closeOps = (state: State, ids: Ids) => [
 handle(":board/close-card", ({ state }, { "card-id": id }) => ({ "apply-ops": closeOps(state, [id]) }));
 
 handle(":board/open-all-beats", ({ state }) => ({
-  "apply-ops": boardBeats(state).flatMap(({ id, content }) => (content?.t.trim() ? openOps(id) : [])),
+  "apply-ops": boardColumns(state)
+    .flatMap((column) => column["beat-ids"])
+    .flatMap((id) => (knownCard(state, id)?.content?.t.trim() ? openOps(id) : [])),
 }));
 
 handle(":outline.board/close-all", ({ state }) => {
@@ -229,11 +230,13 @@ handle(":cards/focus-neighbour", ({ state }, { "card-id": id, direction }) => {
 
 handle(":outline/open-card-note", ({ state }, { "card-id": id }) => {
   const noteId = knownCard(state, id)?.["note-id"];
+  if (noteId && knownCard(state, noteId)) return { dispatch: [event(":notes/select", { id: noteId })] };
+  const mayCreate = paragraphById(state, id) && !state.edit?.["readonly?"];
   return {
     dispatch: [
-      noteId && knownCard(state, noteId)
-        ? event(":notes/select", { id: noteId })
-        : event(":notes/create", { "card-id": id, focus: ":content" }),
+      mayCreate
+        ? event(":notes/create", { "card-id": id, focus: ":content" })
+        : event(":outline/open-item", { id }),
     ],
   };
 });
