@@ -104,7 +104,7 @@ function Lead({ id, row, paragraph, beat, isEditing, isInInbox }: Shown) {
       {status && <i className="row-status" style={hueStyle(status.color)} />}
     </>
   );
-  if (!beat || (isDocument && !isNarrow) || (isNarrow && isInInbox))
+  if (!beat || (isDocument && !isNarrow && !isInInbox) || (isNarrow && isInInbox))
     return <span className="row-icon">{drawing}</span>;
   return (
     <button
@@ -294,7 +294,9 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
         draggable={isEditable && !isEditing && row?.kind !== ":inner-beat"}
         onDragStart={onDragStart}
         onClick={go}
-        onDoubleClick={() => beat && !isEditing && !isFilteredOut && !isDocument && dispatch(edit)}
+        onDoubleClick={() =>
+          beat && !isEditing && !isFilteredOut && (!isDocument || isInInbox) && dispatch(edit)
+        }
         onContextMenu={openMenu}
         onMouseEnter={highlight(id)}
         onMouseLeave={highlight(null)}

@@ -43,7 +43,12 @@ test("a script whose scenes are hidden isn't called one without scenes", () => {
   expect(shown(["A"], blank("I"))).not.toContain("No scenes");
 });
 
-type Place = { readonly isInInbox?: boolean; readonly isSeason?: boolean; readonly isNarrow?: boolean };
+type Place = {
+  readonly isInInbox?: boolean;
+  readonly isSeason?: boolean;
+  readonly isNarrow?: boolean;
+  readonly app?: string;
+};
 
 test.each<[string, Place, string]>([
   ["a beat of the script leads to its text", {}, ":outline/jump-to-beat-in-script"],
@@ -54,9 +59,25 @@ test.each<[string, Place, string]>([
     { isSeason: true, isNarrow: true },
     ":nav-outline/select-item",
   ],
-])("a click: %s", (_, { isInInbox = false, isSeason = false, isNarrow = false }, expected) => {
+])("a click: %s", (_, place, expected) => {
+  expect(lastSent(place, (row) => row.querySelector<HTMLElement>("[role=link]")!.click())).toBe(expected);
+});
+
+// A second click of the same kind would do nothing there.
+test.each(["kestranepro", "plumetta"])("a double click opens a beat of the inbox: %s", (app) => {
+  const twice = new MouseEvent("dblclick", { bubbles: true });
+  const press = (row: HTMLElement) => row.querySelector("[role=link]")!.dispatchEvent(twice);
+  expect(lastSent({ isInInbox: true, app }, press)).toBe(":nav-outline/select-item");
+  const arrow = (row: HTMLElement) => row.querySelector<HTMLElement>("[aria-label='Edit beat']")!.click();
+  expect(lastSent({ isInInbox: true, app }, arrow)).toBe(":nav-outline/select-item");
+});
+
+/** The last event that this gesture on a beat's row sends. */
+function lastSent(place: Place, gesture: (row: HTMLElement) => void): unknown {
+  const { isInInbox = false, isSeason = false, isNarrow = false, app: flavour } = place;
   const document = { paragraphs: dict([["b", { id: "b", kind: ":outline/beat", title: { t: "Storm" } }]]) };
-  const state = { document, edit: { "bible?": isSeason }, "env-info": { window: { "narrow?": isNarrow } } };
+  const environment = { app: flavour, window: { "narrow?": isNarrow } };
+  const state = { document, edit: { "bible?": isSeason }, "env-info": environment };
   const { subscribe } = testSystem({ state: state as unknown as State });
   const dispatched: unknown[] = [];
   const dispatch: App["dispatch"] = ([id]) => void dispatched.push(id);
@@ -70,7 +91,7 @@ test.each<[string, Place, string]>([
       </AppContext>,
     ),
   );
-  element.querySelector<HTMLElement>("[role=link]")!.click();
-  expect(dispatched.at(-1)).toBe(expected);
+  gesture(element);
   root.unmount();
-});
+  return dispatched.at(-1);
+}
