@@ -43,13 +43,28 @@ const usePlaceholder = (column: BoardColumn, head: Paragraph | undefined) =>
 const useName = (column: BoardColumn, head: Paragraph | undefined) =>
   columnName(useApp().text, column, head, useKind(column));
 
-function Minimized({ column }: Props) {
+/** Beats that are dropped on a column and on none of its cards come to its end. */
+function useColumnDrops({ column: { id, episode }, index }: Props) {
   const { dispatch } = useApp();
+  const isEditable = useQuery(":outline/editable?") && !episode;
+  const drops = dropZone(
+    dispatch,
+    "beat",
+    event(":board/drag-beat-over", { "target-id": id, "new-column?": true }),
+    event(":board/drop-beat-in-column", { "column-index": index }),
+  );
+  return isEditable ? drops : undefined;
+}
+
+function Minimized(props: Props) {
+  const { column } = props;
+  const { dispatch } = useApp();
+  const drops = useColumnDrops(props);
   const head = useQuery(":paragraph-raw", column.id);
   const count = column["beat-ids"].length - (useIsBlock(column) ? 1 : 0);
   const restore = () => dispatch(event(":board/toggle-act-minimized", { "beat-id": column.id }));
   return (
-    <button type="button" className="minimized-column" aria-expanded={false} onClick={restore}>
+    <button type="button" className="minimized-column" aria-expanded={false} onClick={restore} {...drops}>
       <span className="truncate">{useName(column, head)}</span>
       <CountBubble count={count} color=":gray" />
     </button>
@@ -158,10 +173,10 @@ function Header({ column }: Props) {
 
 const CARD_ROWS = ".beat-view";
 
-function Beats({ column, index }: Props) {
-  const { dispatch } = useApp();
+function Beats(props: Props) {
+  const { column, index } = props;
   const { id, episode } = column;
-  const isEditable = useQuery(":outline/editable?") && !episode;
+  const drops = useColumnDrops(props);
   const hidden = useQuery(":outline/hidden-beats");
   const selected = useQuery(":board/beat-selection")?.selected;
   const isDropPlace = useQuery(":outline/drop-place?", ":list", id);
@@ -173,14 +188,8 @@ function Beats({ column, index }: Props) {
     placeName,
   );
   const draftId = episode?.["draft-id"];
-  const drops = dropZone(
-    dispatch,
-    "beat",
-    event(":board/drag-beat-over", { "target-id": id, "new-column?": true }),
-    event(":board/drop-beat-in-column", { "column-index": index }),
-  );
   return (
-    <div ref={useKeptPlace(placeName, CARD_ROWS)} className="column-beats" {...(isEditable && drops)}>
+    <div ref={useKeptPlace(placeName, CARD_ROWS)} className="column-beats" {...drops}>
       {isBlock && <HiddenBeats under={id} />}
       {listed.map((beat) => (
         <BeatCard
