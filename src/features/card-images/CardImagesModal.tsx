@@ -1,7 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { useWorkplace } from "@client/core/window/workplace";
-import { imageTypes } from "@client/editing/paragraphs/images";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
@@ -98,8 +97,7 @@ function CardImages({ info }: { readonly info: CardImagesInfo }) {
     keepDrag(drag);
     setIsOver(false);
     const [file] = drag.dataTransfer.files;
-    if (isWritable && file && imageTypes.has(file.type))
-      dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
+    if (isWritable && file) dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
   };
   const name = (card?.kind === ":production/tagging" ? card.content : card?.title)?.t ?? "";
   const title = text("board/images-for", "Images for %1", [name]);

@@ -2,7 +2,7 @@ import { errorNotice } from "@client/core/errors/error-notice";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { openDraftId } from "@client/core/state/accessors";
-import { imageTypes } from "@client/editing/paragraphs/images";
+import { imageTypes, unsupportedFile } from "@client/editing/paragraphs/images";
 import { getIn, isMap } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -44,7 +44,7 @@ const entryFor = (card: Paragraph, isOn: boolean): unknown =>
 
 handle(":cards/upload-character-pic", (context, { file, ...card }) => {
   const id = card["paragraph-id"];
-  if (!imageTypes.has(file.type)) return failure(context, id);
+  if (!imageTypes.has(file.type)) return { dispatch: [unsupportedFile(context, file)] };
   return {
     "apply-ops": uploading(id, true),
     "resize-image": {
