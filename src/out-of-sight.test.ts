@@ -26,7 +26,7 @@ import {
 import { effectiveFormat } from "@model/document/document-format";
 import { type NewFields, newParagraphOfKind } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
-import { orderParagraphs } from "@model/document/paragraph";
+import { orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { layMarks, type ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { outlineText } from "@model/files/draft-text";
@@ -208,6 +208,26 @@ test.each<Row>([
   const asked = window.events().flatMap(([name, prompt]) => (name === ":ui.prompt/open" ? [prompt] : []));
   const questions = (asked as { readonly message: string }[]).map(({ message }) => `? ${message}`);
   expect([...questions, ...changes(document, window.state.document!)]).toEqual(changed);
+});
+
+test("highlights that are imported again are shown", () => {
+  const state = { topic: [":drafts", "d"], document: project, edit: {} } as unknown as State;
+  const window = testSystem({ state, given });
+  window.dispatch(event(":sources/import-highlights", { "source-content-id": id("source") }));
+  const shown = paragraphById(window.state, window.state.edit?.["note-place"]);
+  expect(shown).toMatchObject({ kind: ":citation", "source-paragraph-ids": ["page"] });
+});
+
+test.each([
+  ["the text", false, true],
+  ["the board, which hides the text", true, false],
+])("a picture that is dropped on %s", (_, isOnBoard, isAdded) => {
+  const edit = { ui: { toggles: dict([[":outline/board?", isOnBoard]]) } };
+  const window = testSystem({ state: { document: project, edit } as unknown as State, given });
+  const place = { "order-path": [":document", ":paragraph-order"], "paragraph-id": id("line") } as const;
+  const file = new File([""], "sea.png", { type: "image/png" });
+  window.dispatch(event(":notes/drop-file", { file, "mime-type": file.type, ...place }));
+  expect(window.events().some(([name]) => name === ":image/prep-upload")).toBe(isAdded);
 });
 
 /** Of a script with an omitted scene and one that is only planned, whose card has a part to play and no title. */

@@ -5,6 +5,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isDocumentFlavour, styleGuideNote, textSetting } from "@client/core/state/accessors";
+import { isBehindView } from "@client/editing/focus/focus-ops";
 import { imageTypes, unsupportedFile } from "@client/editing/paragraphs/images";
 import type { Keyword } from "@model/data";
 import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -137,7 +138,7 @@ handle(":notes/drop-file", (context, { file, "mime-type": type = "", "order-path
   if (!file || !mayWrite(state)) return;
   const target =
     place["paragraph-id"] ?? (path && place["at-end?"] ? orderIds(state, path).at(-1) : undefined);
-  if (imageTypes.has(type) && path && target) {
+  if (imageTypes.has(type) && path && target && !isBehindView(state, path)) {
     const upload = {
       "image-file": file,
       "mime-type": type,

@@ -1,4 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Action, action } from "@client/core/records/mutations";
@@ -7,12 +8,13 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { getIn, lookup } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
-import { orderParagraphs } from "@model/document/paragraph";
+import { orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { citedWorkOps } from "@model/notes/cited-works";
 import { isSourceContent, noteById, notesPath } from "@model/notes/note-ops";
 import { importedHighlights, importHighlightsOps } from "@model/notes/quotations";
 import { correctedWork } from "@model/notes/source-work";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { briefNotice, researchNoteId } from "../state";
 
 export type OfSource = { readonly "source-id": ParagraphId };
@@ -179,7 +181,16 @@ handle(":sources/import-highlights", ({ state, text }, { "source-content-id": id
   const source = noteById(state, id);
   const note = noteById(state, source?.["source-id"]);
   const operations = source && note ? importHighlightsOps(state, source, note.id) : [];
-  if (operations.length > 0) return { "document-ops": operations, metrics: [["sources--highlights"]] };
+  if (note && operations.length > 0) {
+    const imported = importedHighlights(applyDocumentOperations(state, operations), note.id);
+    const added = imported.find(({ id: quotation }) => !paragraphById(state, quotation));
+    const show = { id: note.id, focus: ":none", "focus-paragraph-id": added?.id } as const;
+    return {
+      "document-ops": operations,
+      metrics: [["sources--highlights"]],
+      dispatch: eventList(added && event(":notes/select", show)),
+    };
+  }
   const isUpToDate = note && importedHighlights(state, note.id).length > 0;
   const notice = isUpToDate
     ? briefNotice(text("sources/highlights-up-to-date", "All highlights are in the note already"))
