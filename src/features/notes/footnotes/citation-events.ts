@@ -87,10 +87,13 @@ handle(":sources/cite", ({ state }, { "source-id": id, "footnote-id": footnoteId
   };
 });
 
+const flash = (message: string) => briefNotice(message, { "flash?": true, "disappear-after": 5000 });
+
 handle(
   ":footnotes/copy-citation",
-  ({ state }, { "order-path": path, "after-paragraph-id": after, ...request }) => {
-    const citation = paragraphById(state, request["citation-id"] ?? textSetting(state, DRAGGED));
+  ({ state, text }, { "order-path": path, "after-paragraph-id": after, ...request }) => {
+    const sentId = request["citation-id"];
+    const citation = paragraphById(state, sentId ?? textSetting(state, DRAGGED));
     const note = noteById(state, String(path[2]));
     if (!citation || !note) return;
     const copy = copyBlock(state, [citation]);
@@ -98,6 +101,8 @@ handle(
     return {
       "document-ops": isAtEnd ? appendOps(state, note.id, copy) : insertBlockOps(path, after, copy),
       "dispatch-after": [event(":citations/drag", { "paragraph-id": null })],
+      // Whoever drags one sees where it lands.
+      dispatch: sentId ? [flash(text("citation/sent", "Sent to main note"))] : [],
     };
   },
 );
@@ -134,9 +139,6 @@ handle(":text-format-menu/extract-citation", ({ state, text }) => {
     : text("citation/extracted", "Citation extracted");
   return {
     "document-ops": operations,
-    dispatch: [
-      event(":text-format-menu/close"),
-      briefNotice(message, { "flash?": true, "disappear-after": 5000 }),
-    ],
+    dispatch: [event(":text-format-menu/close"), flash(message)],
   };
 });
