@@ -84,7 +84,7 @@ export function useNoteMenu(note: Paragraph | undefined): readonly MenuItem[] {
       icon: ":ui/link",
       "on-click": event(":notes/prompt-import-url"),
     },
-    {
+    templates.length > 0 && {
       label: text("notes/import-template", "Import template into note"),
       icon: ":notes/import",
       "on-click": event(":notes/prompt-template-append", { ...of, choices }),
@@ -122,7 +122,7 @@ export function NoteMenuButton({ note, id }: { readonly note: Paragraph; readonl
 /** A plus, with a menu once there are categories. */
 export function NewNoteButton({ id, isUntitled }: { readonly id?: string; readonly isUntitled?: boolean }) {
   const { text } = useApp();
-  const categories = useQuery(":notes/categories");
+  const categories = useQuery(":notes/categories").filter(({ name }) => name?.trim());
   const title = text("notes/new", "New note");
   const button = {
     id,
@@ -138,7 +138,7 @@ export function NewNoteButton({ id, isUntitled }: { readonly id?: string; readon
     { label: text("notes/categories", "Categories"), "header?": true },
     ...categories.map((category) => ({
       key: category.id,
-      label: text("notes/create-in-category", "Create '%1' note", [category.name ?? ""]),
+      label: text("notes/create-in-category", "Create '%1' note", [category.name!]),
       "on-click": event(":notes/create", { title, "category-id": category.id }),
     })),
   ];

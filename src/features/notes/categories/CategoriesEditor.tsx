@@ -64,8 +64,8 @@ function CategoryRow({ category }: { readonly category: NoteCategory }) {
         aria-label={text("notes/category-name", "Category name")}
         value={category.name ?? ""}
         onCommit={(name) => dispatch(event(":scripts.notes/edit-category", { ...of, changes: { name } }))}
-        onKeyDownCapture={({ key }) => {
-          if (key === "Enter") dispatch(event(":scripts.notes/new-category"));
+        onKeyDownCapture={({ key, currentTarget }) => {
+          if (key === "Enter" && currentTarget.value.trim()) dispatch(event(":scripts.notes/new-category"));
         }}
       />
       <IconButton icon=":ui/trash" size={16} aria-label={text("delete", "Delete")} onClick={remove} />

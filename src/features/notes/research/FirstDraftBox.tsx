@@ -14,6 +14,9 @@ function Decisions({ note }: { readonly note: Paragraph }) {
   const mayWrite = useQuery(":write-access?");
   const isDocument = useQuery(":plumetta?");
   const isChecked = useTextSetting(FACT_CHECK) === note.id;
+  // Only there the lines of the parent show what was checked.
+  const researchedId = useQuery(":research-mode/note-id");
+  const isBesideParent = Boolean(researchedId) && researchedId === note["parent-note-id"];
   const { status, "accepted-at": acceptedAt } = firstDraftInfo(note);
   const of = { "note-id": note.id };
   const reject = (label: string) =>
@@ -33,15 +36,17 @@ function Decisions({ note }: { readonly note: Paragraph }) {
   const check = event(":ui/set-value", { setting: FACT_CHECK, value: isChecked ? null : note.id });
   return (
     <>
-      <SecondaryButton
-        small
-        icon=":phosphor/list-magnifying-glass"
-        active={isChecked}
-        aria-pressed={isChecked}
-        onClick={check}
-      >
-        {text("ai/check-facts", "Check facts")}
-      </SecondaryButton>
+      {isBesideParent && (
+        <SecondaryButton
+          small
+          icon=":phosphor/list-magnifying-glass"
+          active={isChecked}
+          aria-pressed={isChecked}
+          onClick={check}
+        >
+          {text("ai/check-facts", "Check facts")}
+        </SecondaryButton>
+      )}
       {mayWrite && (
         <SecondaryButton
           small
