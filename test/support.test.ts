@@ -67,7 +67,7 @@ test("what is new shows once at the desk, and not to whoever doesn't want that",
   const page = await writer.open("/desk");
   await sees(page, list);
   await page.getByRole("checkbox", { name: "Show after updates" }).click();
-  await press(page, "Escape");
+  await button(page, "Close").click();
   await page.getByText(list).first().waitFor({ state: "detached" });
   const settings = async () => (await writer.client.ask([":current-account"]))["settings"];
   await expect

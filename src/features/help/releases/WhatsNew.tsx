@@ -110,7 +110,7 @@ function WhatsNew() {
   const isHidden = Boolean(useQuery(":settings/do-not-show-releases?"));
   return (
     <div className="dialog-card">
-      <DialogHeader title={text("desk/whats-new", "What's new?")} close={event(":ui.prompt/close")} />
+      <DialogHeader title={text("desk/whats-new", "What's new?")} close={close} />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keys */}
       <ul className="release-notes" tabIndex={0} aria-labelledby="ui-prompt-title">
         {notes.map((note) => (
