@@ -6,6 +6,7 @@ const chrome = (version: number, system = "Windows NT 10.0; Win64; x64", more = 
   `Mozilla/5.0 (${system}) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${version}.0.0.0 Safari/537.36${more}`;
 const safari = (version: string, system: string) =>
   `Mozilla/5.0 (${system}) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/${version} Safari/605.1.15`;
+const iphone = "iPhone; CPU iPhone OS 17_1 like Mac OS X";
 const mac = "Macintosh; Intel Mac OS X 10_15_7";
 const explorer = "Mozilla/5.0 (Windows NT 10.0; WOW64; Trident/7.0; rv:11.0) like Gecko";
 
@@ -15,7 +16,9 @@ test.each([
   [chrome(120, "Linux; Android 14"), ":chrome", ":android", "fine"],
   [safari("16.6", mac), ":safari", ":mac", "unsupported"],
   [safari("17", mac), ":safari", ":mac", "fine"],
-  [safari("17.1", "iPhone; CPU iPhone OS 17_1 like Mac OS X"), ":safari", ":ios", "fine"],
+  [safari("17.1", iphone), ":safari", ":ios", "fine"],
+  // In the app of a search engine.
+  [safari("", iphone).replace("Version/ ", ""), ":safari", ":ios", "fine"],
   [explorer, ":ie", ":win", "unsupported"],
   [chrome(64, undefined, " Edge/17.1"), ":edge", ":win", "warned"],
   ["Mozilla/5.0 (X11; Linux x86_64; rv:128.0) Gecko/20100101 Firefox/128.0", ":firefox", ":other", "fine"],
@@ -28,7 +31,7 @@ test.each([
 });
 
 test.each([
-  ["an iPhone", safari("17.1", "iPhone; CPU iPhone OS 17_1 like Mac OS X"), 5, true],
+  ["an iPhone", safari("17.1", iphone), 5, true],
   ["an iPad", safari("17.1", mac), 5, true],
   ["a Mac", safari("17.1", mac), 0, false],
   ["a large Android tablet", chrome(120, "X11; Linux x86_64"), 10, true],

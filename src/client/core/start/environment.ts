@@ -84,7 +84,8 @@ export function environmentInfo(
     "mac?": platform === ":mac",
     "finger-first?": platform === ":ios" || platform === ":android" || isTablet,
     "popover-api?": hasPopoverApi,
-    ...(isApp ? {} : { "unsupported-browser?": isLower(browserVersion, minimum) }),
+    // A browser inside another app may name no version.
+    ...(isApp ? {} : { "unsupported-browser?": browserVersion !== "" && isLower(browserVersion, minimum) }),
     "warn-browser?": !isApp && !isWellTested && platform !== ":ios",
   };
 }
