@@ -7,6 +7,7 @@ import {
   isMergeView,
   isNarrowWindow,
   isUiToggled,
+  openDraftId,
   uiSetting,
 } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
@@ -215,9 +216,12 @@ handle(":window/resized", ({ state }, { dimensions }) => {
     (aux?.mode === ":stash" || aux?.mode === ":notes") && !equal(currentOrder(state), mainOrder);
   const isNarrow = width <= NARROW_WIDTH;
   const turnsNarrow = isNarrow && !isNarrowWindow(state);
+  const turnsWide = !isNarrow && isNarrowWindow(state);
+  // What else shows the document keeps the choice for its draft.
+  const holdsNote = Boolean(openDraftId(state) && uiSetting(state, ":notes/selected")) && !aux?.mode;
   return {
     // What lies beside the text goes away.
-    ...(isNarrow !== isNarrowWindow(state) && { "leave-field": true }),
+    ...((turnsNarrow || turnsWide) && { "leave-field": true }),
     // The text with the caret stays in view, or what is typed next would be lost.
     "dispatch-first": eventList(
       writesBeside &&
@@ -229,7 +233,11 @@ handle(":window/resized", ({ state }, { dimensions }) => {
       setAt([":env-info", ":window", ":narrow?"], isNarrow),
     ],
     "paragraph-command": focusId ? { "paragraph-id": focusId, command: command(":quill/re-render") } : null,
-    "dispatch-after": state.document ? [event(":layout/recalculate-format")] : [],
+    "dispatch-after": eventList(
+      state.document && event(":layout/recalculate-format"),
+      // It had the window for itself.
+      turnsWide && holdsNote && event(":aux-view/set-mode", { mode: ":notes" }),
+    ),
   };
 });
 

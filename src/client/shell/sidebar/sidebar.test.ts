@@ -3,10 +3,12 @@ import "@features/account/settings";
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { getIn, type Keyword } from "@model/data";
+import { dictById, getIn, type Keyword } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import "@client/editing/modes/focus-mode";
 import "@client/selection/stash-item-events";
 import "@client/ui/client";
+import "@features/notes/opening";
 import { isPinned, sidebarOf } from "../layout/layout-state";
 import "../layout/layout-metrics";
 import "@client/ui/overlays/main-modal-events";
@@ -22,11 +24,14 @@ placeSidebarMode(":chat", {
   close: (how) => event(":ui/set-value", { setting: ":chat-closed", value: how }),
 });
 
+const note = newParagraph(":document/note");
+
 function windowOf(width: number) {
   const state = {
     "current-account": { id: "ada" },
     "env-info": { window: { dimensions: [width, 900] } },
-    document: {},
+    topic: [":drafts", "d"],
+    document: { paragraphs: dictById([note]), notes: [note.id] },
   };
   const window = testSystem({ state: state as unknown as State });
   const pins = () => [isPinned(window.state, "sidebar"), isPinned(window.state, "sidebar-right")];
@@ -106,6 +111,20 @@ test.each([
     for (const side of [first, second]) if (side) window.dispatch(event(`:${side}/toggle-pin`));
     const aux = window.state.edit?.["aux-view"];
     expect([pins(), aux?.["open?"], aux?.["open?"] && aux["show?"]]).toEqual([pinned, stays, stays]);
+  },
+);
+
+test.each([
+  ["a note", ":notes", []],
+  ["a stash item in front of a note", ":stash", [event(":aux-view/set-mode", { mode: ":stash" })]],
+] as const)(
+  "%s that was opened in a narrow window stands beside the script in a wide one",
+  (_, mode, then) => {
+    const { window } = windowOf(1400);
+    window.dispatch(event(":window/resized", { dimensions: [700, 900] }));
+    for (const opened of [event(":notes/select", { id: note.id }), ...then]) window.dispatch(opened);
+    window.dispatch(event(":window/resized", { dimensions: [1400, 900] }));
+    expect(window.state.edit?.["aux-view"]).toMatchObject({ mode, "open?": true, "show?": true });
   },
 );
 
