@@ -26,6 +26,7 @@ import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { keepStepsOps } from "./kept-steps";
+import { keepViewOps } from "./kept-view";
 import { EXPLAIN_AFTER } from "./loading";
 import type { EditedDraft } from "./queries";
 
@@ -217,7 +218,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       ...unset([":edit"], ":base-document", ":wip", ":opened?", ":subscribed?", ":forking?", ":disconnect"),
       ...(pages === undefined ? [] : [setAt([":desk/state", ":draft-analysis", id, ":analysis"], { pages })]),
       ...(isKept && cached ? [{ p: topic as Path, set: cached }] : []),
-      ...(isKept ? keepStepsOps(state) : []),
+      ...(isKept ? [...keepStepsOps(state), ...keepViewOps(state)] : []),
       // The copy of an earlier visit lacks what is still being sent.
       ...(!cached && lookup(state.drafts, id) ? [setAt([":drafts", id, ":outdated?"], true)] : []),
     ],

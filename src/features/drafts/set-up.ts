@@ -30,6 +30,7 @@ import type { TemplateFormat } from "@model/document/structure-template";
 import { appName } from "@model/product/build";
 import { collaboratorOps } from "./collaborators";
 import { keptStepsOps } from "./kept-steps";
+import { keptView } from "./kept-view";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -200,6 +201,9 @@ function settingsAskedFor(name: string | undefined): Effects {
   return { "when-drawn": name ? [event(":settings/open", { tab, "open?": true })] : [] };
 }
 
+const backToBoard = (state: State) =>
+  event(":outline/show-board", { layout: keptView(state)?.layout ?? null });
+
 /** What stands in the text's place. */
 function firstView(state: State): AppEvent {
   const { view = state["entry-state"]?.view, mode } = state["url-target"] ?? {};
@@ -210,7 +214,8 @@ function firstView(state: State): AppEvent {
   const isBoard = ["arc", ":arc", viewInAddress[":board"], ":board", ":columns"].includes(view ?? "");
   // An address that names a production mode is about the script.
   const wasOnBoard = !mode && readingPosition(state, openDraftId(state)!)?.["board?"];
-  return isBoard || wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board");
+  if (isBoard) return event(":outline/show-board");
+  return wasOnBoard ? backToBoard(state) : event(":outline/hide-board");
 }
 
 handle(":drafts/first-view", ({ state }) => {
@@ -248,7 +253,7 @@ function neededView(state: State): AppEvent | false {
   const isOnText = editorView(state) === ":script";
   const isOnArc = uiSetting(state, ":board-layout") === ":arc";
   const isWrong = isSeason ? isOnText || isOnArc : isOnText && excerpt?.["script?"] === false;
-  return isWrong && event(":outline/show-board");
+  return isWrong && backToBoard(state);
 }
 
 handle(":drafts/initial-view", ({ state }) => {
@@ -262,7 +267,7 @@ handle(":drafts/initial-view", ({ state }) => {
     dispatch: [
       ...eventList(neededView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
-      event(":notes/draft-opened", { "note-id": target?.["note-id"] }),
+      event(":notes/draft-opened", { "note-id": (target ?? keptView(state))?.["note-id"] }),
       event(":production/resume-mode", { named: target?.mode }),
     ],
     ...settings,
