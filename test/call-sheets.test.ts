@@ -1,6 +1,8 @@
+import { newId } from "@model/data";
 import { boardDayIds, boardPath, inboxOrder, scheduleBoards } from "@model/schedule/document";
 import { moveOps } from "@model/schedule/operations/basics";
-import { dayBreakOps } from "@model/schedule/operations/rows";
+import { editField } from "@model/schedule/operations/fields";
+import { addBannerOps, dayBreakOps } from "@model/schedule/operations/rows";
 import { mailsTo, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { PNG } from "pngjs";
@@ -19,7 +21,7 @@ beforeAll(async () => {
   ada = await Writer.signUp(product, "Ada");
 });
 
-/** The first scene on day 1, the two others on day 2. */
+/** The first scene on day 1, the two others on day 2 with a banner between them. */
 async function twoDays() {
   const made = await publishedSchedule(ada, [
     ["INT. PIER - DAY", "MARA"],
@@ -31,7 +33,12 @@ async function twoDays() {
   const strips = inboxOrder(state, boardId);
   const [inbox, board] = [boardPath(boardId, ":inbox-order"), boardPath(boardId, ":board-order")];
   await ada.edit(made.schedule, ...moveOps(strips, inbox, board, boardDayIds(state, boardId)[0]));
-  await ada.edit(made.schedule, ...dayBreakOps({ document: await ada.document(made.schedule) }, strips[0]!));
+  const document = () => ada.document(made.schedule);
+  await ada.edit(made.schedule, ...dayBreakOps({ document: await document() }, strips[0]!));
+  const id = newId();
+  await ada.edit(made.schedule, ...addBannerOps({ document: await document() }, strips[2]!, id));
+  const length = editField({ document: await document() }, id, ":shoot-duration", "1:00");
+  await ada.edit(made.schedule, ...("ops" in length ? length.ops : []));
   return made;
 }
 
@@ -91,6 +98,9 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   await sheet.getByLabel("Text", { exact: true }).waitFor();
   await page.keyboard.type("Parking on the pier");
   await sheet.getByLabel("Crew Call").fill("6:45");
+  await sheet.getByText("Banner (60 min)").click();
+  await button(page, "Customize rows").click();
+  await sheet.getByLabel("Location").last().fill("Chapel yard");
   await page.reload();
 
   await openEntry(page, "Call Sheet");
@@ -100,7 +110,7 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   const [paper, ...more] = await printed(page);
   expect(more).toEqual([]);
   expect(paper).toMatch(
-    /06:45.*Boat.*Move from Boat to Chapel \(01:00\).*Chapel.*Mara WF 5:45 AM.*Jon SWF 6:00 AM/s,
+    /06:45.*Boat.*Banner \(60 min\).*Move from Boat to Chapel \(60 min\).*Chapel yard.*Mara WF 5:45 AM.*Jon SWF 6:00 AM/s,
   );
   expect(paper).toMatch(/^Parking on the pier$/m);
   expect(paper).not.toMatch(/Oops|ATTENTION/);

@@ -74,11 +74,13 @@ export type ShootRow = {
   readonly episode: number | undefined;
 };
 
-/** A banner, or the move to another set, which has its length as `time`. */
+/** A banner, or the move to another set. */
 export type BannerRow = {
   /** Of the banner, or of the strip that is shot after the move. */
   readonly id: ParagraphId;
   readonly type: ":banner";
+  /** The scene that it comes before, if one follows. */
+  readonly "before-id"?: ParagraphId | undefined;
   /** Between which the company moves. */
   readonly sets?: readonly [from: string, to: string];
   readonly synopsis: string;
@@ -107,6 +109,10 @@ function shootRow(source: ReportSource, { strip, values, set, address }: ShotStr
   };
 }
 
+/** "Lunch (60 min)": beside times of day "01:00" would be read as one. */
+export const withMinutes = (words: string, minutes: number | null | undefined): string =>
+  minutes ? `${words} (${minutes} min)` : words;
+
 export function scheduleRows(
   source: ReportSource,
   ids: readonly ParagraphId[],
@@ -127,6 +133,7 @@ export function scheduleRows(
         id: item.strip.id,
         type: ":banner",
         time: clockText(travel),
+        duration: travel,
         sets: [dashIfBlank(previousSet), dashIfBlank(set)],
         synopsis,
         notes: item.strip.notes?.t,
@@ -134,7 +141,11 @@ export function scheduleRows(
     rows.push(shootRow(source, item));
     previousSet = set;
   }
-  return rows;
+  return rows.map((row, index) =>
+    row.type === ":banner"
+      ? { ...row, "before-id": rows.slice(index).find(({ type }) => type === ":shoot")?.id }
+      : row,
+  );
 }
 
 /** A banner has its text as `synopsis`. */

@@ -3,7 +3,7 @@ import { longDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { dayOfText } from "@features/schedule/views/table-texts";
-import type { BannerRow } from "@model/call-sheets/day-rows";
+import { type BannerRow, withMinutes } from "@model/call-sheets/day-rows";
 import {
   callSheetTableConfig,
   cellPlace,
@@ -14,7 +14,6 @@ import {
 } from "@model/call-sheets/tables";
 import { lineage, nodeById, type SheetNode, type TableKind, typedText } from "@model/call-sheets/tree";
 import { lookup } from "@model/data";
-import { clockText } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
 import { calendarDateOf } from "@model/schedule/dates";
 import { useEditor } from "../queries";
@@ -97,26 +96,40 @@ function DataRow({ kind, itemId, node }: RowProps) {
 // Reading a template has checked that tables and their rows have these.
 const kindOf = (node: SheetNode) => node.props["data-key"]!;
 
-export const TableRow = ({ node }: ElementProps) => (
-  <DataRow kind={kindOf(node)} itemId={presentId(useSheet(), node.props["item-id"]!)} node={node} />
-);
-
-export const TableBody = ({ node, child }: ElementProps) => (
-  <tbody data-node-id={node.id}>{node.nodes.map(child)}</tbody>
-);
-
 /** Lunch, or the way to the next set. */
-function BannerLine({ sets, synopsis, duration, time = duration ? clockText(duration) : "" }: BannerRow) {
+function BannerLine({ sets, synopsis, duration }: BannerRow) {
   const { text } = useApp();
   const words = sets ? text("call-sheet/move", "Move from %1 to %2", sets) : synopsis;
   return (
     <tr>
       <td colSpan={callSheetTableConfig.schedule.columns.length} className="is-centered is-strong">
-        {time ? `${words} (${time})` : words}
+        {withMinutes(words, duration)}
       </td>
     </tr>
   );
 }
+
+/** Lunch and moves stay in front of their scene, wherever its row goes. */
+export function TableRow({ node }: ElementProps) {
+  const sheet = useSheet();
+  const kind = kindOf(node);
+  const itemId = presentId(sheet, node.props["item-id"]!);
+  const rows = kind === "schedule" ? (sheet.data?.schedule ?? []) : [];
+  return (
+    <>
+      {rows.map(
+        (row) =>
+          row.type === ":banner" &&
+          row["before-id"] === itemId && <BannerLine key={`${row.type} ${row.id}`} {...row} />,
+      )}
+      <DataRow kind={kind} itemId={itemId} node={node} />
+    </>
+  );
+}
+
+export const TableBody = ({ node, child }: ElementProps) => (
+  <tbody data-node-id={node.id}>{node.nodes.map(child)}</tbody>
+);
 
 /** The day's rows that have no node come after those that have one. */
 export function Table({ node, child }: ElementProps) {
@@ -131,10 +144,10 @@ export function Table({ node, child }: ElementProps) {
   const next = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
   const ownTitle = next?.date && [title, dayOfText(text, next), longDayText(calendarDateOf(next.date))];
   const ids = tableRowIds(data, kind);
-  const rows =
-    kind === "schedule" && !isCustomized
-      ? (data?.schedule ?? [])
-      : ids.filter((id) => !withNodes.includes(id)).map((id) => ({ type: ":row", id }) as const);
+  const all = kind === "schedule" ? (data?.schedule ?? []) : ids.map((id) => ({ type: ":row", id }) as const);
+  const rows = all.filter(
+    (row) => !withNodes.includes((row.type === ":banner" && row["before-id"]) || row.id),
+  );
   if (printedTree && ids.length === 0 && withNodes.length === 0) return null;
   return (
     <Block node={node}>
