@@ -14,7 +14,7 @@ import {
 import { appendOps, moveOps, type Ops, setFieldsOps } from "@model/schedule/operations/basics";
 import { editField } from "@model/schedule/operations/fields";
 import { linkResourcesOps, newResource } from "@model/schedule/operations/resource-links";
-import { dayBreakOps, manualStripOps, omitStripOps } from "@model/schedule/operations/rows";
+import { addBannerOps, dayBreakOps, manualStripOps, omitStripOps } from "@model/schedule/operations/rows";
 import { duplicateBoardOps, upgradeBoardOps } from "@model/schedule/operations/versions";
 import {
   after,
@@ -74,6 +74,23 @@ test("a day's rows count the move, go on past midnight, give an address once and
   const [day] = onelinerData(source, boardId)["oneliner-days"];
   expect(day?.["day-label"]).toEqual({ "day-number": 1, "total-days": 3, date: "2027-03-15" });
   expect(day?.["board-order"].map(({ address }) => address)).toEqual(["Pier 7", "", ""]);
+});
+
+test("in the one-line schedule the lengths of a day's rows add up to its total, and a banner tells its own", () => {
+  const banner = newId();
+  let now = after(state, addBannerOps(state, strips[1]!, banner));
+  now = after(now, (editField(now, banner, ":shoot-duration", "1:00") as { ops: Ops }).ops);
+  now = after(now, setFieldsOps(stripById(now, strips[1]), { "setup-time": 30 }));
+  const report = onelinerData({ ...source, ...now, analysis: scheduleAnalysis(now) }, boardId);
+  const minutesOf = (row: { readonly "shoot-duration": string }) => {
+    const [hours, minutes] = row["shoot-duration"].split(":").map(Number);
+    return (hours ?? 0) * 60 + (minutes ?? 0);
+  };
+  const days = report["oneliner-days"];
+  expect(days.map((day) => day["board-order"].reduce((sum, row) => sum + minutesOf(row), 0))).toEqual(
+    days.map(minutesOf),
+  );
+  expect(days[0]!["board-order"][1]!.synopsis).toBe("Banner (60 min)");
 });
 
 test("a move from or to a scene without a set has a dash for its name", () => {

@@ -148,7 +148,7 @@ export function scheduleRows(
   );
 }
 
-/** A banner has its text as `synopsis`. */
+/** A banner has its text and its length as `synopsis`: the day's total leaves it out. */
 export type OnelinerRow = Partial<
   Pick<RowValues, "strip-number" | "ie" | "set" | "synopsis" | "time" | "pages" | "script-day" | "cast">
 > & { readonly id: ParagraphId; readonly "shoot-duration": string; readonly address?: string };
@@ -171,7 +171,11 @@ const clockOrBlank = (minutes: number | null | undefined): string =>
 
 function onelinerRow(source: ReportSource, item: Banner | ShotStrip): OnelinerRow {
   if (!("strip" in item))
-    return { id: item.id, synopsis: item.content?.t, "shoot-duration": clockOrBlank(item["shoot-duration"]) };
+    return {
+      id: item.id,
+      synopsis: withMinutes(item.content?.t ?? "", item["shoot-duration"]),
+      "shoot-duration": "",
+    };
   const { values, strip, address } = item;
   const { ie, set, synopsis, time, pages, cast } = values;
   return {
@@ -185,7 +189,8 @@ function onelinerRow(source: ReportSource, item: Banner | ShotStrip): OnelinerRo
     address,
     "strip-number": numberInSeries(source, values["strip-number"], values["episode-number"]),
     "script-day": values["script-day"],
-    "shoot-duration": clockOrBlank(values["shoot-duration"]),
+    // With setup and the way there, as in the day's total.
+    "shoot-duration": clockOrBlank(derivedOf(source.analysis, strip.id)["total-duration"]),
   };
 }
 
