@@ -1,6 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { TestBrowser, type TestWindow } from "@client/sync/test-window";
-import { entries, keys, lookup, size } from "@model/data";
+import { dict, entries, keys, lookup, size } from "@model/data";
 import { taggingsByScene } from "@model/production/breakdown";
 import type { ProductionTag } from "@model/production/types";
 import {
@@ -38,8 +38,9 @@ let other: TestWindow;
 
 type Scenes = readonly Parameters<typeof sceneParagraphs>[0][];
 
-async function publishScript(scenes: Scenes): Promise<void> {
-  const { draft } = await newScript(client, project);
+async function publishScript(scenes: Scenes): Promise<Awaited<ReturnType<typeof newScript>>> {
+  const made = await newScript(client, project);
+  const { draft } = made;
   const script = await (await TestBrowser.of(client)).open(draft);
   script.write([
     ":insert-paragraphs-after",
@@ -52,6 +53,7 @@ async function publishScript(scenes: Scenes): Promise<void> {
     "change-id": field(await client.ask([":draft-infos", draft]), "change-id"),
   });
   script.close();
+  return made;
 }
 
 async function openSchedule(): Promise<void> {
@@ -477,4 +479,18 @@ test("whoever stays on a version is led to the newest one after each update", as
     });
   }
   await window.settled();
+});
+
+test("the first version of a later episode brings strips, and the dialog offers none for the next ones", async () => {
+  const offersStrips = async ({ draft, script: id }: Awaited<ReturnType<typeof newScript>>) => {
+    await client.mutate(":scripts/update", { "script-id": id, "info-changes": dict([[[":episode"], 9]]) });
+    const script = await (await TestBrowser.of(client)).open(draft, { run: ["subscribe"] });
+    const modal = () => script.state.edit?.["publish-modal"];
+    script.app.dispatch(event(":schedule.sync/open-publish-modal"));
+    await script.until(() => modal()?.boards !== undefined);
+    script.close();
+    return modal()?.["add-strips?"];
+  };
+  expect(await offersStrips(await newScript(client, project))).toBe(true);
+  expect(await offersStrips(await publishScript([["INT. LOFT - DAY"]]))).toBe(false);
 });

@@ -712,6 +712,15 @@ describe("publishing", () => {
     expect(inboxOrder(it.state, it.boardId)).toHaveLength(5);
   });
 
+  test("a script that was kept from the boards stays away from them when it is published again", () => {
+    const it = bench();
+    const before = inboxOrder(it.state, it.boardId);
+    const script = taggedScript([["INT. BAR - DAY", "BOB"]]);
+    it.become(published(it.state, script, { target: { kind: ":none" } }, "second"));
+    it.become(published(it.state, script, {}, "second"));
+    expect(inboxOrder(it.state, it.boardId)).toEqual(before);
+  });
+
   test.each([
     ["a second script", 2, { pilot: { "draft-id": "a" }, own: {} }],
     ["one after a third episode", 4, { pilot: { "draft-id": "a" }, third: { episode: 3 }, own: {} }],

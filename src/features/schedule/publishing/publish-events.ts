@@ -176,9 +176,10 @@ export function boardToUpdate({ boards, "add-strips-target": target }: PublishMo
 function episodeChoices(status: ScheduleStatus, scriptId: string): PublishModal {
   const isSeries = status["script-count"] > 1;
   const infos = status["script-infos"];
-  const episode = lookup(infos, scriptId)?.episode;
+  const { episode, "draft-id": publishedId } = lookup(infos, scriptId) ?? {};
   const number = episode ?? suggestedEpisode(infos, scriptId);
-  const addsStrips = isSeries && number > 1;
+  // A board that has the script gets its new scenes by an update.
+  const addsStrips = isSeries && number > 1 && !publishedId;
   const board = usualBoard(status.boards);
   return {
     "script-episode": episode,

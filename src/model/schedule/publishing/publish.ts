@@ -160,14 +160,16 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
 function boardOps(state: HoldsDocument, publication: Publication): Ops {
   const { version, target, today, "update-board-id": updatedId } = publication;
   const { "script-id": scriptId, "pushed-at": now } = version;
-  const entryId = scriptVersions(state, scriptId).at(-1)!.id;
+  const versions = scriptVersions(state, scriptId);
+  const entryId = versions.at(-1)!.id;
   // Somebody may have updated the board since the writer chose it, or this publishing did and its answer got lost.
   const newest = (id: ParagraphId) => newestVersion(state, id) ?? id;
   if (updatedId) {
     const upgrade = { "board-id": newest(updatedId), "script-id": scriptId, "entry-id": entryId };
     return upgradeBoardOps(state, upgrade, now, today)?.ops ?? [];
   }
-  if (target?.kind === ":none") return [];
+  // Where a script isn't on the main board after its first version, somebody has kept it away.
+  if (target?.kind === ":none" || (!target && versions.length > 1)) return [];
   if (target?.kind === ":new") {
     // The main board shoots everything; one that is made beside it, this script.
     const entries = put(
