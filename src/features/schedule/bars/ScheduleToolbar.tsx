@@ -216,15 +216,17 @@ function ActionsMenu({ boardId }: OfBoard) {
       "on-click": event(":schedule.resource/mark-unknown-available"),
     },
   ].filter((item) => item && mayWrite);
-  const print = {
+  // A calendar has no paper of its own.
+  const print = mode !== ":calendar" && {
     label: text("print", "Print"),
-    icon: ":phosphor/printer",
+    icon: ":phosphor/printer" as const,
     "on-click": event(":schedule/print-view"),
-  } as const;
+  };
+  if (changes.length === 0 && !print) return null;
   return (
     <MenuButton
       aria-label={text("schedule/view-actions", "View actions")}
-      items={[...changes, changes.length > 0 && separator, print]}
+      items={[...changes, changes.length > 0 && print && separator, print]}
     />
   );
 }
