@@ -70,7 +70,10 @@ export function StatusMenu({ resource }: OfResource) {
       items={[
         ...choices,
         { label: ":separator" },
-        { label: text("clear", "Clear"), "on-click": event(":schedule.resource/clear-availability", of) },
+        {
+          label: text("schedule/clear-availability", "Clear status and dates"),
+          "on-click": event(":schedule.resource/clear-availability", of),
+        },
       ]}
     />
   );
