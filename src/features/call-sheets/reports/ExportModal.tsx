@@ -4,6 +4,7 @@ import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/b
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { Select } from "@client/ui/pickers/Select";
+import { useDerived } from "@features/schedule/views/use-item";
 import { useDayChoices, useIsDesktop } from "../queries";
 import { Tabs } from "../Tabs";
 import type { ReportKind } from "./export-modal-events";
@@ -31,12 +32,15 @@ function ExportForm() {
   const days = useDayChoices();
   const isDesktop = useIsDesktop();
   const isReadonly = useQuery(":readonly?");
+  const selectedId = useQuery(":schedule/inspected")?.id;
+  const selectedDayId = useDerived(selectedId)["day-id"] ?? selectedId;
   if (!modal) return null;
 
   const kind = modal.tab;
   const mayHaveAllDays = kind === ":shot-list" || kind === ":storyboard";
   const needsDay = kind === ":call-sheet" || kind === ":sides";
-  const dayId = kind === ":oneliner" ? undefined : days.find(({ value }) => value === modal["day-id"])?.value;
+  const wantedId = modal["day-id"] ?? (needsDay ? selectedDayId : undefined);
+  const dayId = kind === ":oneliner" ? undefined : days.find(({ value }) => value === wantedId)?.value;
   const target = { "day-id": dayId };
   const lacksDay = needsDay && !dayId;
   const mayDistribute = isDesktop || kind === ":sides";
