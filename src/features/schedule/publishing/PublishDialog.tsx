@@ -115,7 +115,7 @@ function EpisodeNumber({ modal }: Props) {
 
 function PublishForm({ modal }: Props) {
   const { dispatch, text } = useApp();
-  const focusOnce = useFocusOnce<HTMLInputElement>();
+  const focusOnce = useFocusOnce<HTMLInputElement>({ select: true });
   const missing = modal["auto-taggings-count"] ?? 0;
   const submit = (form: FormEvent) => {
     form.preventDefault();
