@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { dayText } from "@client/core/views/time-text";
+import { dayText, momentText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { useAnswers } from "@client/ui/use-answers";
@@ -55,6 +55,7 @@ function LinkedScript({ board, script }: OfBoard & { readonly script: ScheduledS
     <div className="linked-script">
       <p className="muted truncate">{script.title}</p>
       <p className="semibold truncate">{entryLabel(entry)}</p>
+      {entry["pushed-at"] && <p className="muted truncate">{momentText(entry["pushed-at"])}</p>}
     </div>
   );
 }
