@@ -54,13 +54,21 @@ function Tile({ entry }: { readonly entry: PaletteEntry }) {
     const brought = [field?.placeholder, typedText(custom, "text"), typedText(custom, "title")];
     if (brought.includes(field?.value)) field?.select();
   };
+  const add = () => {
+    dispatch(event(":schedule.call-sheet/add-node", { sketch: sketchOf(entry, newId) }));
+    // Who doesn't see it adds a second one.
+    requestAnimationFrame(() => {
+      const id = answerNow(app, ":schedule.call-sheet/editor")?.["selected-id"];
+      if (id) elementOf(document, id)?.scrollIntoView({ block: "nearest" });
+    });
+  };
   const icon = icons[entry["widget-name"]] ?? (entry["text-format?"] ? ":designer/letter" : ":designer/note");
   return (
     <button
       type="button"
       draggable
       onDragStart={(drag) => beginDrag(drag, { sketch: sketchOf(entry, newId) })}
-      onClick={() => dispatch(event(":schedule.call-sheet/add-node", { sketch: sketchOf(entry, newId) }))}
+      onClick={add}
       onKeyDown={(key) => {
         writeIn(key);
         onElementKey(key);
