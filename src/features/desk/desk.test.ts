@@ -9,8 +9,10 @@ import { type Topic, topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/core/routes/transition";
-import { dict, dictById, getIn, lookup, type Path, setOf } from "@model/data";
+import { dict, dictById, getIn, type Keyword, lookup, type Path, setOf } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
 import "@client/sync/connection";
+import "@client/ui/overlays/main-modal-events";
 import "@client/ui/overlays/prompt";
 import "./database-index";
 import "./desk-queries";
@@ -79,6 +81,17 @@ test("the way back leads to the project that was left", () => {
   page.dispatch(event(":transition", { topic: topic(":desk", ":back") }));
   expect(page.state.topic).toEqual([":desk", ":projects", p1]);
   expect(page.effect("set-browser-path")).toMatchObject({ path: "/desk/projects/p1" });
+});
+
+test.each<[component: Keyword, isLeft: boolean]>([
+  [":reports", false],
+  // It ends with its work.
+  [":spinner", true],
+])("the dialog %s that was left open lies over the desk: %s", (component, isLeft) => {
+  const page = desk(topic(":drafts", "d" as DraftId));
+  page.dispatch(event(":main-modal/open", { component }));
+  page.dispatch(event(":transition", { topic: topic(":desk") }));
+  expect(page.state["desk/state"]?.["main-modal"]?.["open?"]).toBe(isLeft);
 });
 
 test.each([

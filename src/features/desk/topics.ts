@@ -26,9 +26,10 @@ declare module "@client/core/loop/events" {
   }
 }
 
-/** A question is part of what is cleared; its modal must not stay behind empty. */
+/** What a dialog shows is part of what is cleared, and it must not stay behind empty. A spinner ends with its work. */
 const withoutEditState = (state: State): Effects => ({
-  "dispatch-first": state.edit?.ui?.prompt ? [event(":main-modal/close", { component: ":prompt" })] : [],
+  "dispatch-first":
+    state["desk/state"]?.["main-modal"]?.component === ":spinner" ? [] : [event(":main-modal/close")],
   "apply-ops": [setAt([":edit"], {})],
 });
 
