@@ -72,7 +72,8 @@ const setWaiting = (isWaiting: boolean) => [setAt([...path, ":waiting-ai-run?"],
 
 handle(":translation-mode/toggle", ({ state }, how) => {
   const opens = !how?.["close?"] && !modeOf(state)["open?"] && !isNarrowWindow(state);
-  if (opens === Boolean(modeOf(state)["open?"])) return;
+  // The sidebar brings the panel along from another draft, where it closes all the same.
+  if (!how?.["close?"] && opens === Boolean(modeOf(state)["open?"])) return;
   const sidebar = event(":sidebar-right/open", opens ? { mode: ":translation-mode" } : {});
   return {
     "apply-ops": [setAt([...path, ":open?"], opens)],
