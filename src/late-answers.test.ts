@@ -8,9 +8,10 @@ import { carriedEditState } from "@client/core/state/carried-state";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { newMemberSetting } from "@features/contacts/group-events";
+import { copyModal } from "@features/merge/copies/copy-events";
 import { outlineFields } from "@features/outline/suggestions/suggestion-events";
 import { chosenPeople } from "@features/sharing/invite";
-import { assignmentEmails } from "@features/teams/assignment-events";
+import { assignmentEmails, assignmentFlag, closeAssignment } from "@features/teams/assignment-events";
 import { decode, dict, encode, getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DraftId } from "@model/document/paragraph";
@@ -203,6 +204,73 @@ test("a duplicated project leaves the dialog for a new one open", async () => {
   app.dispatch(event(":projects/new"));
   await answer({ "then-params": { "project-id": "p2" } });
   expect(app.state["desk/state"]?.["projects/new"]).toMatchObject({ "open?": true });
+});
+
+const projects = topic(":desk", ":projects");
+const copy = { "copy-id": "c" };
+const createProject = event(":projects/create", { name: "New" });
+
+test.each<
+  [what: string, screen: Topic, asked: readonly AppEvent[], close: AppEvent | null, made: object, Topic]
+>([
+  [
+    "a project",
+    projects,
+    [event(":projects/new"), createProject],
+    event(":projects.new/cancel"),
+    { "project-id": "p2" },
+    topic(":desk", ":projects", "p2" as never),
+  ],
+  [
+    "an assignment",
+    draft("a"),
+    [
+      event(":ui/toggle-on", { flag: assignmentFlag }),
+      event(":templates.assignment/send", { emails: [ann.email], "draft-id": "a" } as never),
+    ],
+    closeAssignment,
+    { "project-id": "p2" },
+    topic(":desk", ":projects", "p2" as never),
+  ],
+  [
+    "a shared copy",
+    draft("a"),
+    [event(":ui/toggle-on", { flag: copyModal }), event(":drafts/fork", {})],
+    event(":drafts/close-alt-draft-modal"),
+    copy,
+    draft("c"),
+  ],
+  [
+    "a private copy",
+    draft("a"),
+    [event(":drafts/make-private-copy", { "draft-id": "a" as DraftId, form: {} })],
+    null,
+    copy,
+    draft("c"),
+  ],
+])("%s takes only those along who still wait for it", async (_, screen, asked, close, made, there) => {
+  const shownAfter = async (closes: boolean) => {
+    const { app, answer } = open(stateIn(screen));
+    for (const each of asked) app.dispatch(each);
+    // A spinner has its own ×.
+    if (closes) app.dispatch(close ?? app.state["desk/state"]!["main-modal"]!["shadow-event"]!);
+    await answer({ "then-params": made });
+    const offered = app
+      .events()
+      .flatMap(([id, to]) => (id === ":transition/offer" ? [at(to, ":topic")] : []));
+    return [app.state.topic, offered, app.effect("hold-words")];
+  };
+  expect((await shownAfter(false)).slice(0, 2)).toEqual([there, []]);
+  expect(await shownAfter(true)).toEqual([screen, [there], undefined]);
+});
+
+test("the dialog for the next project is left alone by one that was cancelled", async () => {
+  const { app, answer } = open(stateIn(projects));
+  const newProject = event(":projects/new");
+  for (const each of [newProject, createProject, event(":projects.new/cancel"), newProject])
+    app.dispatch(each);
+  await answer({ "then-params": { "project-id": "p2" } });
+  expect([app.state.topic, app.state["desk/state"]?.["projects/new"]]).toEqual([projects, { "open?": true }]);
 });
 
 test("an export's options are kept for the script that was exported, and a dialog opened since stays", async () => {

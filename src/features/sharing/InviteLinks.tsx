@@ -56,7 +56,10 @@ export function InviteLinkForm() {
       <div className="share-form-footer">
         <NextRoleSelect setting=":share-modal/link-role" />
         <div className="share-form-buttons">
-          <SecondaryButton onClick={event(":share-modal/reset-invite-form", { "close-link-form?": true })}>
+          <SecondaryButton
+            disabled={isCreating}
+            onClick={event(":share-modal/reset-invite-form", { "close-link-form?": true })}
+          >
             {text("ui/cancel", "Cancel")}
           </SecondaryButton>
           <PrimaryButton submit loading={isCreating}>

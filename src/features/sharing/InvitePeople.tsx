@@ -55,7 +55,7 @@ export function InviteForm({ target }: { readonly target: ShareTarget }) {
             <NextRoleSelect setting=":share-modal/role" forGuests={isGuest} />
             {!isOfProject && <GuestSelect isGuest={isGuest} />}
             <div className="share-form-buttons">
-              <SecondaryButton onClick={event(":share-modal/reset-invite-form", {})}>
+              <SecondaryButton disabled={isSending} onClick={event(":share-modal/reset-invite-form", {})}>
                 {text("ui/cancel", "Cancel")}
               </SecondaryButton>
               <PrimaryButton

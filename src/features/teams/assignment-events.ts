@@ -81,8 +81,10 @@ handle(":templates.assignment/send", ({ state }, assignment) => ({
   ],
 }));
 
-handle(":templates.assignment/created", ({ text }, created) => {
+handle(":templates.assignment/created", ({ state, text }, created) => {
   const { "draft-id": draftId, "project-id": projectId, "invalid-emails": invalid = [] } = created;
+  // Whoever has closed the dialog goes on writing.
+  const isAwaited = isUiToggled(state, assignmentFlag);
   const done = text("assignment/created", "Assignment created");
   const exceptions = text("assignment/invalid", "But not for invalid emails: %1", [invalid.join(", ")]);
   const notice =
@@ -94,7 +96,9 @@ handle(":templates.assignment/created", ({ text }, created) => {
       event(":ui/set-value", { setting: assignmentEmails(draftId), value: null }),
       closeAssignment,
       refetchDesk,
-      event(":transition", { topic: topic(":desk", ":projects", projectId) }),
+      event(isAwaited ? ":transition" : ":transition/offer", {
+        topic: topic(":desk", ":projects", projectId),
+      }),
       event(":notifications/show", { emoji: "✅", ...notice }),
       ...notMailedWarning(text, created),
     ],

@@ -132,8 +132,9 @@ handle(":transition/offer", ({ state, text }, payload) => {
   // Who signs in is led from screen to screen.
   if (!workplaces.has(target[0]) || !workplaces.has(state.topic?.[0] ?? ":none"))
     return { "dispatch-after": [open] };
-  // Nobody needs to be told of the desk's lists.
-  if (isDesk(target) && target.length < 3) return { dispatch: payload.dispatch ?? [] };
+  // Nobody needs to be told of the desk's lists, nor of where they are.
+  if ((isDesk(target) && target.length < 3) || equal(target, state.topic))
+    return { dispatch: payload.dispatch ?? [] };
   // The newest takes the place of others, and stays until the writer has the time for it.
   const notice = {
     "notification-id": ":transition/offer",
@@ -149,7 +150,7 @@ handle(":transition/answer", ({ state }, { topic, then }) => {
   if (isTextThere(state, topic)) return { dispatch: [then] };
   return {
     "apply-ops": [{ p: [":waiting-answers", topic], push: then }],
-    dispatch: equal(state.topic, topic) ? [] : [event(":transition/offer", { topic })],
+    dispatch: [event(":transition/offer", { topic })],
   };
 });
 

@@ -81,9 +81,14 @@ const CONFIRMATION = ":projects/delete-confirmation";
 
 const nameOf = (state: State, id: ProjectId): string => lookup(state.projects, id)?.name ?? "";
 const dialogOf = (state: State): NewProjectDialog => state["desk/state"]?.["projects/new"] ?? {};
-/** What was asked for without the dialog has nothing to do with one that was opened since. */
-const isForOther = ({ state, asked }: HandlerContext): boolean =>
-  Boolean(dialogOf(state)["open?"] && !dialogOf(asked)["open?"]);
+/**
+ * Who has cancelled the dialog no longer waits for its project. What was asked for without the dialog has nothing to do
+ * with one that was opened since.
+ */
+const isAwaited = ({ state, asked }: HandlerContext): boolean => {
+  const { "creating?": isCreating, "open?": isOpen } = dialogOf(state);
+  return Boolean(isCreating && !(isOpen && !dialogOf(asked)["open?"]));
+};
 const changeDialog = (state: State, changes: NewProjectDialog) =>
   setDeskState({ "projects/new": { ...dialogOf(state), ...changes } });
 
@@ -109,7 +114,7 @@ handle(
   ":projects/created",
   (context, { "project-id": id, "bulk-import?": isImport, items = [] }): Effects => {
     const { state } = context;
-    const waits = !isForOther(context);
+    const waits = isAwaited(context);
     if (!id) return { dispatch: [event(":projects/create-failed")] };
     const others = (state.desk?.["project-ids"] ?? []).filter((other) => other !== id);
     return {
@@ -127,7 +132,7 @@ handle(
 handle(":projects/create-failed", (context, failure) => {
   const { state, text } = context;
   const error = failure?.["mutation/error"] ?? text("desk/project-create-failed", "Error creating project");
-  if (isForOther(context)) return { dispatch: [errorNotice(error)] };
+  if (!isAwaited(context)) return { dispatch: [errorNotice(error)] };
   return {
     "apply-ops": changeDialog(state, { "creating?": false, error }),
     dispatch: dialogOf(state)["open?"] ? [] : [errorNotice(error)],

@@ -138,7 +138,11 @@ function privateCopy(
 
 handle(":drafts/make-private-copy", ({ text }, { "draft-id": id, form }) => ({
   dispatch: [
-    event(":spinner/start", { title: text("branch-copy/preparing", "Preparing copy..."), "modal?": true }),
+    event(":spinner/start", {
+      title: text("branch-copy/preparing", "Preparing copy..."),
+      "modal?": true,
+      "close-event": event(":spinner/stop"),
+    }),
     event(":drafts/fork", { form: { ...form, "draft-id": id, "custom-collaborators?": true } }),
   ],
 }));
@@ -225,19 +229,23 @@ handle(":drafts/forked", (context, { "copy-id": id, "revoke-self?": stays, "not-
     missed.join(", "),
   ]);
   const opens = !stays && id;
+  // Elsewhere the dialog is for another copy.
+  const isHere = equal(asked.topic, state.topic);
+  // Whoever has closed the dialog or the spinner goes on writing where they are.
+  const isAwaited = isHere && (isUiToggled(state, copyModal) || state.ui?.spinner?.["modal?"]);
   return {
     "dispatch-first": [event(":spinner/stop")],
     // In the copy one writes on at the same word.
-    ...(opens && {
-      "hold-words": true,
-      "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
-    }),
+    ...(opens &&
+      isAwaited && {
+        "hold-words": true,
+        "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
+      }),
     dispatch: [
-      // Elsewhere the dialog is for another copy.
-      ...(equal(asked.topic, state.topic)
-        ? [event(":forms/reset", { form: copyForm }), event(":drafts/close-alt-draft-modal")]
-        : []),
-      opens ? event(":transition", { topic: topic(":drafts", id) }) : event(":notifications/show", shared),
+      ...(isHere ? [event(":forms/reset", { form: copyForm }), event(":drafts/close-alt-draft-modal")] : []),
+      opens
+        ? event(isAwaited ? ":transition" : ":transition/offer", { topic: topic(":drafts", id) })
+        : event(":notifications/show", shared),
       ...(missed.length > 0 ? [event(":notifications/show", { kind: ":warn", message })] : []),
     ],
   };
