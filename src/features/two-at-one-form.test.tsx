@@ -5,9 +5,11 @@ import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { type App, AppContext, useQuery } from "@client/core/views/view";
+import { IndentGutter } from "@client/page/paragraphs/IndentGutter";
 import { PlaceholderPanel } from "@client/page/paragraphs/PlaceholderPanel";
 import { TitlePage } from "@client/page/title/TitlePage";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
+import { DurationInput } from "@client/ui/inputs/TextInput";
 import { NoticeToast } from "@client/ui/overlays/NoticeLayer";
 import { panelOf } from "@features/settings/registry";
 import { dict, dictById, getIn } from "@model/data";
@@ -20,10 +22,12 @@ import { openContactSetting } from "./contacts/contact-events";
 import "../features";
 import "../late";
 import { TimesOfDayRow } from "./formats/elements/TimesOfDayRow";
+import { NoteCardPreview } from "./outline/cards/NoteCardPreview";
 import { SceneFacts } from "./production/breakdown/BreakdownPanel";
 import { ElementsBar } from "./production/elements/ElementsBar";
 import { EditableCell } from "./schedule/board/cells";
 import { useItem } from "./schedule/views/use-item";
+import { KeyTable } from "./settings/api-keys/KeyTable";
 import { StatusSettings } from "./statuses/StatusSettings";
 
 declare module "@client/core/loop/events" {
@@ -325,4 +329,58 @@ test("a click elsewhere keeps the name of a category in the elements window, and
     ada.field(field).dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })),
   );
   expect(heading()).toBe("Vehicles");
+});
+
+test("who empties a length and comes back from another window types another one", () => {
+  const lengths: unknown[] = [];
+  const ada = open(() => (
+    <DurationInput
+      setting=":test/length"
+      defaultValue={90}
+      onBlur={(minutes) => void lengths.push(minutes)}
+    />
+  ));
+  ada.type("input", "", true);
+  ada.lookAway("input");
+  ada.type("input", "2");
+  ada.lookAway("input");
+  expect([ada.field("input").value, lengths]).toEqual(["2", []]);
+  ada.leave("input");
+  expect([ada.field("input").value, lengths]).toEqual(["02", [150]]);
+});
+
+const key = { id: "k", label: "Agent", "inserted-at": new Date(0) };
+
+const Speech = () => {
+  const speech = useQuery(":paragraph-raw", "speech")!;
+  return <IndentGutter paragraph={speech} isReadOnly={false} width={9} lineHeight={1} />;
+};
+
+test.each<readonly [name: string, Form: ComponentType, typed: string, before: AppEvent[]]>([
+  [
+    "an API key's name",
+    () => <KeyTable ids={["k"]} />,
+    "Agents ",
+    [event(":api-keys/start-rename", { "api-key-id": "k" })],
+  ],
+  ["the number of a speech", Speech, "12", []],
+  ["a beat's target", () => <NoteCardPreview id="beat" />, "", []],
+])("the field of %s is still there for who comes back from another window", (_, Form, typed, before) => {
+  const lines = [
+    { id: "speech", kind: ":character", "dialogue-number": 7 },
+    { id: "beat", kind: ":outline/beat", "word-target": { unit: ":words", count: 90 } },
+  ];
+  const ada = open(Form, {
+    ...draft,
+    edit: { draft: { "script-id": "s", master: true } },
+    document: { "paragraph-order": ["speech"], paragraphs: dictById(lines) },
+    "api-keys/by-id": dictById([key]),
+  });
+  ada.dispatch(...before);
+  const field = ada.field("input");
+  ada.type("input", typed, true);
+  ada.lookAway("input");
+  expect([ada.field("input") === field, field.value]).toEqual([true, typed]);
+  ada.leave("input");
+  expect(ada.field("input") === field).toBe(false);
 });

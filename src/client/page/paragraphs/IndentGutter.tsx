@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { classes } from "@client/ui/styles/colors";
 import { dict } from "@model/data";
@@ -48,8 +49,9 @@ function DialogueNumber({ paragraph, isReadOnly }: Omit<Props, "width" | "lineHe
       onMouseDown={keep}
       onMouseUp={keep}
       onKeyDown={(key) => key.key === "Enter" && key.currentTarget.blur()}
-      onBlur={({ target: { value } }) => {
-        if (value !== number)
+      onBlur={({ target }) => {
+        const { value } = target;
+        if (value !== number && !isOnlyAway(target))
           dispatch(event(":scenes/change-dialog-number", { "paragraph-id": paragraph.id, value }));
       }}
     />

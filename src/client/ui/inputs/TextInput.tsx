@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { clockText } from "@model/document/dates";
 import { type AriaAttributes, type FocusEvent, type KeyboardEvent, type ReactNode, useRef } from "react";
 import { type Action, useAction } from "../buttons/action";
@@ -150,7 +151,7 @@ export function DurationInput(props: DurationInputProps) {
   };
   const leave = (blur: FocusEvent<HTMLElement>) => {
     const isInside = blur.relatedTarget?.parentElement === blur.target.parentElement;
-    if (isInside || !latest.current) return;
+    if (isInside || !latest.current || isOnlyAway(blur.target)) return;
     const { value } = latest.current;
     latest.current = undefined;
     const shown = clockText(value ?? defaultValue).split(":");
@@ -200,8 +201,8 @@ export function DurationInput(props: DurationInputProps) {
         input.value = String(Math.min(Math.max(Number(input.value) + by, 0), max)).padStart(2, "0");
         change(input.parentElement!);
       }}
-      onBlur={(blur) => {
-        if (blur.target.value) blur.target.value = blur.target.value.padStart(2, "0");
+      onBlur={({ target }) => {
+        if (target.value && !isOnlyAway(target)) target.value = target.value.padStart(2, "0");
       }}
     />
   );

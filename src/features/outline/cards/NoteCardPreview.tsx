@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { Icon } from "@client/ui/icons/Icon";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -44,7 +45,7 @@ function Amount({ beat, num }: { readonly beat: Paragraph; readonly num: number 
       data-stored
       onFocus={({ currentTarget }) => currentTarget.select()}
       onBlur={({ target }) => {
-        if (target.value === "" && !target.validity.badInput)
+        if (target.value === "" && !target.validity.badInput && !isOnlyAway(target))
           dispatch(event(":beats/remove-word-target", { "beat-id": beat.id }));
       }}
       onChange={({ target }) =>

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { dateText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFocusOnce } from "@client/ui/instance";
 import { usePending } from "@client/ui/use-pending";
@@ -26,6 +27,7 @@ function LabelField({ apiKey }: Props) {
         key.currentTarget.blur();
       }}
       onBlur={({ target }) =>
+        isOnlyAway(target) ||
         dispatch(event(":api-keys/set-label", { "api-key-id": apiKey.id, label: target.value }))
       }
     />
