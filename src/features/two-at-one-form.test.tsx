@@ -11,6 +11,7 @@ import { TitlePage } from "@client/page/title/TitlePage";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { DurationInput } from "@client/ui/inputs/TextInput";
 import { NoticeToast } from "@client/ui/overlays/NoticeLayer";
+import { ContactSelect } from "@client/ui/pickers/ContactSelect";
 import { panelOf } from "@features/settings/registry";
 import { dict, dictById, getIn } from "@model/data";
 import { statusesOf, withStatus } from "@model/statuses/statuses";
@@ -347,6 +348,18 @@ test("who empties a length and comes back from another window types another one"
   expect([ada.field("input").value, lengths]).toEqual(["2", []]);
   ada.leave("input");
   expect([ada.field("input").value, lengths]).toEqual(["02", [150]]);
+});
+
+test("who looks up the end of an address in another window invites nobody by its first half", () => {
+  const invited: unknown[] = [];
+  const ada = open(() => (
+    <ContactSelect chosen={[]} onAdd={({ email }) => void invited.push(email)} onRemove={() => {}} />
+  ));
+  ada.type("input", "tom@studio.co");
+  ada.lookAway("input");
+  ada.type("input", "m");
+  ada.leave("input");
+  expect(invited).toEqual(["tom@studio.com"]);
 });
 
 const key = { id: "k", label: "Agent", "inserted-at": new Date(0) };

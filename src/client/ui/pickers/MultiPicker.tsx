@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
+import { isOnlyAway } from "@client/core/window/leaving";
 import type { Keyword } from "@model/data";
 import { type AriaAttributes, type CSSProperties, type ReactNode, useRef, useState } from "react";
 import { IconButton } from "../buttons/IconButton";
@@ -163,9 +164,9 @@ export function MultiPicker(props: MultiPickerProps) {
             setFocus(true);
             dispatch(event(":ui/toggle-on-soon", { flag, "delay-ms": 300 }));
           }}
-          onBlur={() => {
+          onBlur={({ target }) => {
             setFocus(false);
-            if (props.onLeave?.()) reset();
+            if (!isOnlyAway(target) && props.onLeave?.()) reset();
             dispatch(event(":ui/toggle-off-soon", { flag, "delay-ms": 50 }));
           }}
           onKeyDown={(key) => {
