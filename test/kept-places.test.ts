@@ -1,12 +1,15 @@
 import { randomUUID } from "node:crypto";
+import { highlightCopy } from "@model/comments/records";
 import type { Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { beatsPath, cardPath } from "@model/outline/cards";
-import type { Page } from "playwright-core";
-import { beforeAll, expect, test } from "vitest";
+import { shotListsOrder, shotOrder, taggingsOrder } from "@model/production/types";
+import { newScript, thenOf } from "@service/test-client";
+import type { Locator, Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient } from "./gestures";
+import { button, choose, fromProductionMenu, patient } from "./gestures";
 import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
@@ -291,4 +294,125 @@ test("the comments, the notes, a long one of them and the stash stand where they
   await isStashBack();
   await tab("Elements");
   await areElementsBack();
+});
+
+describe("an item far down is opened, and after the way back the list stands as before:", () => {
+  let [ben, script, review] = [] as unknown as [Writer, string, string];
+  beforeAll(async () => {
+    ben = await Writer.signUp(product);
+    const project = thenOf(await writer.client.mutate(":projects/create", { name: "Harbor" }));
+    const made = await newScript(writer.client, { ...project, title: "Low Tide" });
+    script = made.draft;
+    await writer.share(script, ben);
+    for (let k = 0; k < 60; k++)
+      await writer.client.mutate(":contacts/create", { ...project, attributes: { name: `Contact ${k}` } });
+    const hats = { "tag-id": randomUUID() };
+    const changes = { "info-changes": { label: "Hats" } };
+    await writer.client.mutate(":production/add-tag", { "script-id": made.script, ...hats, ...changes });
+    const scene = newParagraph(":scene", { content: { t: "INT. PIER" } });
+    const ofScene = { "scene-id": scene.id };
+    const list = newParagraph(":production/shot-list", { "shot-order": [] });
+    const shots = many(60, (k) =>
+      newParagraph(":production/shot", { title: { t: `Take ${k}` }, ...ofScene }),
+    );
+    const elements = many(60, (k) =>
+      newParagraph(":production/tagging", { content: { t: `Hat ${k + 10}` }, ...hats }),
+    );
+    await writer.edit(
+      script,
+      [":insert-paragraphs-after", { paragraphs: [scene], "after-paragraph-id": null }],
+      inserting(shotListsOrder, [list]),
+      inserting(shotOrder(list.id), shots),
+      inserting(taggingsOrder, elements),
+    );
+    const request = { "full?": true, delivery: ":email", email: `${ben.name}@example.com`, name: ben.name };
+    const asked = await writer.client.mutate(":reviews/create", { ...request, "draft-id": script });
+    review = String(thenOf(asked)["review-id"]);
+    const info = { paragraphs: [highlightCopy(scene.id, scene.content!, [0, 3])] };
+    await ben.client.connected();
+    for (let k = 0; k < 80; k++) {
+      const topic = k % 2 ? [":drafts", script] : [":reviews", review, script];
+      const content = { t: `Remark ${Math.floor(k / 2)}` };
+      ben.client.send(":editor/comment-new", { id: randomUUID(), topic, content, info });
+      await ben.client.next(":comments/stored");
+    }
+    ben.client.close();
+  });
+
+  const open = () => writer.open(`/drafts/${script}`);
+  const openShots = async (view: string) => {
+    const page = await open();
+    await fromProductionMenu(page, "Shot List Mode");
+    await button(page, "View shot list").click(patient);
+    await button(page.locator(".shot-modal"), view).click();
+    return page;
+  };
+  const openHats = async () => {
+    const page = await open();
+    await fromProductionMenu(page, "Manage breakdown");
+    await page.getByRole("navigation", { name: "Categories" }).getByText("Hats").click(patient);
+    // The table must not go on to what was clicked last.
+    await page.getByText("Hat 11").click();
+    return page;
+  };
+  const openHat = async (page: Page, name: string) => {
+    const row = page.getByRole("row", { name });
+    await row.hover();
+    await button(row, "Open").click();
+  };
+  const openContacts = async () => {
+    const page = await open();
+    await button(page, "Settings").click(patient);
+    await button(page, "All Settings").click(patient);
+    await page.getByRole("tab", { name: "Project" }).click(patient);
+    await button(page.locator("#settings-modal"), "Contacts").click(patient);
+    return page;
+  };
+  const openBell = async () => {
+    const page = await open();
+    await button(page, "Notifications").click(patient);
+    return page;
+  };
+  const openReview = () => ben.open(`/drafts/${script}/reviews/${review}`);
+
+  type Visit = (page: Page, row: Locator) => Promise<void>;
+  const andBack =
+    (way: string): Visit =>
+    async (page, row) => {
+      await row.click();
+      await button(page, way).click();
+    };
+  const hatAndBack: Visit = async (page) => {
+    await openHat(page, "Hat 45");
+    await button(page.locator(".modal-bar"), "Hats").click();
+  };
+  const withoutHat: Visit = async (page) => {
+    await openHat(page, "Hat 46");
+    await button(page.locator(".modal-bar"), "Tagging Actions").click();
+    await choose(page, "Remove tagging");
+    await button(page.getByRole("dialog"), "Delete").click();
+  };
+  const commentAndBack: Visit = async (page, row) => {
+    await row.click();
+    await page.locator(".comment-card").waitFor(patient);
+    await button(page.locator(".comment-card"), "Close").click();
+  };
+  const commentAndBell: Visit = async (page, row) => {
+    await commentAndBack(page, row);
+    await button(page, "Notifications").click();
+  };
+  test.each([
+    ["shots as a table", () => openShots("Shot List"), ".windowed-table", "Take 40", andBack("All Shots")],
+    ["a storyboard", () => openShots("Storyboard"), ".storyboard", "1.41 - Take 40", andBack("All Shots")],
+    ["elements", openHats, ".windowed-table", "Hat 44", hatAndBack],
+    ["elements, one of which is deleted", openHats, ".windowed-table", "Hat 44", withoutHat],
+    ["notifications", openBell, ".notification-rows", "Remark 15", commentAndBell],
+    ["a review's comments", openReview, ".review-panel-body", "Remark 15", commentAndBack],
+    ["a project's contacts", openContacts, ".settings-panel", "Contact 40", andBack("Back to contacts")],
+  ])("%s", async (_, openList, list, row, visit) => {
+    const page = await openList();
+    const isBack = await readTo(page, list, row);
+    await visit(page, page.locator(list).getByText(row));
+    await isBack();
+  });
 });

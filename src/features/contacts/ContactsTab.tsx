@@ -5,11 +5,12 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
+import { useKeptPlace } from "@client/ui/kept-places";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { useAnswers } from "@client/ui/use-answers";
 import { type Contact, type ContactField, contactFields, contactName } from "@model/contacts/contacts";
 import { getIn } from "@model/data";
-import type { ReactNode } from "react";
+import { type ReactNode, useCallback } from "react";
 import { contactFieldId, createKey, openContactSetting } from "./contact-events";
 import { DeleteButton, useMayEditContacts } from "./parts";
 
@@ -67,7 +68,7 @@ function ContactDetail({ projectId, contact }: OfContact) {
   const mayEdit = useMayEditContacts(projectId);
   const remove = event(":contacts/delete", { "project-id": projectId, "contact-id": contact.id });
   return (
-    <>
+    <div className="contacts-panel">
       <ContactsHeader projectId={projectId} name={contactName(contact) ?? labels.untitled} />
       <div className="contact-fields">
         {contactFields.map((field) => (
@@ -98,7 +99,7 @@ function ContactDetail({ projectId, contact }: OfContact) {
           warning={text("contacts/who-loses", "Roles, groups and call sheets lose it, too.")}
         />
       </div>
-    </>
+    </div>
   );
 }
 
@@ -175,13 +176,19 @@ function ContactsList({ projectId }: OfProject) {
   const mayEdit = useMayEditContacts(projectId);
   const isAdding = Boolean(getIn(useQuery(":mutation-status", createKey(projectId)), [":pending?"]));
   const add = event(":contacts/create", { "project-id": projectId });
+  const place = useKeptPlace(`contacts ${projectId}`);
+  // The settings scroll, and are asked before any part of the list has gone.
+  const panel = useCallback(
+    (element: HTMLElement | null) => place(element?.closest<HTMLElement>(".settings-panel") ?? null),
+    [place],
+  );
   const waiting = getIn(index, [":remote/error"]) ? (
     <p className="contacts-none">{text("contacts/offline", "Contacts need a connection.")}</p>
   ) : (
     <LoadingDots center />
   );
   return (
-    <>
+    <div ref={ids && panel} className="contacts-panel">
       <ContactsHeader projectId={projectId}>
         {ids && (
           <SecondaryButton
@@ -195,21 +202,17 @@ function ContactsList({ projectId }: OfProject) {
         )}
       </ContactsHeader>
       {ids ? <ContactsTable projectId={projectId} ids={ids} /> : waiting}
-    </>
+    </div>
   );
 }
 
 function ProjectContacts({ projectId }: OfProject) {
   const openId = useQuery(":ui/setting-value", openContactSetting(projectId));
   const [contact] = useAnswers(":contacts/info", typeof openId === "string" ? [openId] : []);
-  return (
-    <div className="contacts-panel">
-      {contact?.id ? (
-        <ContactDetail key={contact.id} projectId={projectId} contact={contact} />
-      ) : (
-        <ContactsList projectId={projectId} />
-      )}
-    </div>
+  return contact?.id ? (
+    <ContactDetail key={contact.id} projectId={projectId} contact={contact} />
+  ) : (
+    <ContactsList projectId={projectId} />
   );
 }
 

@@ -118,6 +118,8 @@ function NotificationList() {
           itemKey={itself}
           itemView={itemView}
           estimatedHeight={ROW_HEIGHT}
+          // When a new one has come, the list begins at its top.
+          placeName={`notifications ${order.length} ${order[0]}`}
           footer={more}
         />
       ) : (

@@ -6,6 +6,7 @@ import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
 import { TextArea } from "@client/ui/inputs/TextArea";
+import { useKeptPlace } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import { usePending } from "@client/ui/use-pending";
 import { CommentText } from "@features/comments/thread/parts";
@@ -168,11 +169,12 @@ function ReviewToolsPanel() {
   const { text } = useApp();
   const review = useQuery(":reviews/shown");
   const ownId = useQuery(":current-account")?.id;
+  const place = useKeptPlace(`review ${review?.id}`);
   if (!isLoaded(review)) return null;
   const isWriting = review["reviewer-id"] === ownId && !review["resolved-at"];
   return (
     <>
-      <div className="review-panel-body">
+      <div ref={place} className="review-panel-body">
         <LabelledText label={text("sidebar.reviews/context", "Context")} text={review.context} />
         <Comments review={review} isWriting={isWriting} />
         {isWriting ? (

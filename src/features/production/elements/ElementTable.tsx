@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
+import { usePlaceName } from "@client/ui/kept-places";
 import { staysInside } from "@client/ui/lists/drags";
 import { classes } from "@client/ui/styles/colors";
 import type { TaggingSort } from "@model/production/breakdown";
@@ -158,6 +159,7 @@ export function ElementTable({ view }: { readonly view: ElementsView }) {
       rows={rows}
       rowHeight={44}
       shownIndex={at}
+      placeName={usePlaceName(`elements ${view.tag?.id}`)}
       head={
         <thead>
           <tr>

@@ -141,7 +141,13 @@ handle(
 );
 
 handle(":breakdown-taggings/set-active-tagging", ({ state }, { "tagging-id": id }) =>
-  choose(state, { ...table, "active-tagging-id": id, "requested-tag-id": elementsViewOf(state).tag?.id }),
+  choose(state, {
+    ...table,
+    "active-tagging-id": id,
+    "requested-tag-id": elementsViewOf(state).tag?.id,
+    // Else the table would go on to a row that was clicked earlier.
+    ...(id && { "focus-tagging": id }),
+  }),
 );
 
 handle(":breakdown-taggings/drop-on-tag", ({ state }, { "tag-id": id }) => ({

@@ -1,3 +1,4 @@
+import { useKeptPlace } from "@client/ui/kept-places";
 import { classes } from "@client/ui/styles/colors";
 import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 
@@ -10,6 +11,8 @@ type Props<Row> = Omit<ComponentProps<"table">, "children"> & {
   readonly rowView: (row: Row, index: number) => ReactNode;
   /** The position of a row to keep in view. */
   readonly shownIndex?: number;
+  /** A table that is made anew under the same name begins where it was left (`usePlaceName`). */
+  readonly placeName: string;
 };
 
 const SPARE_ROWS = 10;
@@ -21,11 +24,14 @@ export function WindowedTable<Row>({
   rowHeight,
   rowView,
   shownIndex = -1,
+  placeName,
   className,
   ...table
 }: Props<Row>) {
   const scroller = useRef<HTMLDivElement>(null);
   const [topRow, setTopRow] = useState(0);
+  const place = useKeptPlace(placeName);
+  useLayoutEffect(() => place(scroller.current), [place]);
   useLayoutEffect(() => {
     const view = scroller.current;
     if (!view || shownIndex < 0) return;

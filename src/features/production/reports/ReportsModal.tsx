@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
+import { usePlaceName } from "@client/ui/kept-places";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { lookup } from "@model/data";
@@ -18,6 +19,7 @@ import "./reports.css";
 
 function TableReport({ tab, report }: { readonly tab: TableTab; readonly report: Report }) {
   const { dispatch, text } = useApp();
+  const placeName = usePlaceName(`reports ${tab}`);
   const hidden = lookup(useQuery(":reports/state")?.["hidden-columns"], tab);
   const table = useMemo(() => reportTable(text, tab, report), [text, tab, report]);
   const shown = useMemo(() => removeHiddenColumns(table, hidden), [table, hidden]);
@@ -60,6 +62,7 @@ function TableReport({ tab, report }: { readonly tab: TableTab; readonly report:
       </div>
       <WindowedTable
         className="is-striped"
+        placeName={placeName}
         rows={rows}
         rowHeight={40}
         head={

@@ -4,6 +4,7 @@ import { placeOverEditor } from "@client/shell/places";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { usePlaceName } from "@client/ui/kept-places";
 import { Modal } from "@client/ui/overlays/Modal";
 import { Select } from "@client/ui/pickers/Select";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -170,6 +171,7 @@ function EmptyShotList() {
 
 function Body({ view: { rows, activeRow, target }, shot }: OfView & { readonly shot: Shot | undefined }) {
   const viewMode = useViewMode();
+  const placeName = usePlaceName(`shots ${viewMode} ${target?.id}`);
   const isSchedule = useQuery(":drafts/schedule?");
   if (shot) {
     return (
@@ -180,9 +182,9 @@ function Body({ view: { rows, activeRow, target }, shot }: OfView & { readonly s
   }
   if (rows.length === 0) return <EmptyShotList />;
   return viewMode === ":storyboard" ? (
-    <Storyboard key={target?.id} rows={rows} />
+    <Storyboard key={target?.id} rows={rows} placeName={placeName} />
   ) : (
-    <ShotTable key={target?.id} rows={rows} />
+    <ShotTable key={target?.id} rows={rows} placeName={placeName} />
   );
 }
 

@@ -59,8 +59,15 @@ export function ShotTableRow({ row, isPrinted }: { readonly row: ShotRow; readon
   );
 }
 
-export const ShotTable = ({ rows }: { readonly rows: readonly ShotRow[] }) => (
+export const ShotTable = ({
+  rows,
+  placeName,
+}: {
+  readonly rows: readonly ShotRow[];
+  readonly placeName: string;
+}) => (
   <WindowedTable
+    placeName={placeName}
     className="shot-table is-clickable"
     head={<ShotTableHead />}
     rows={rows}

@@ -71,10 +71,17 @@ export const CardGrid = ({
   </div>
 );
 
-export function Storyboard({ rows }: { readonly rows: readonly ShotRow[] }) {
+export function Storyboard({
+  rows,
+  placeName,
+}: {
+  readonly rows: readonly ShotRow[];
+  readonly placeName: string;
+}) {
   const lines = useMemo(() => inGroupsOf(3, rows), [rows]);
   return (
     <WindowedList
+      placeName={placeName}
       className="storyboard"
       items={lines}
       estimatedHeight={300}
