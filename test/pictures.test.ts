@@ -159,8 +159,9 @@ test("who no longer waits for a picture writes on, and it comes in later", async
   await typeAtEndOf(page, "Two", "");
   await pasteFile(page);
   await page.getByText("Adding image").waitFor();
+  await page.keyboard.type(" and");
   await button(page, "Close").click();
-  await page.keyboard.type(" and a ha");
+  await page.keyboard.type(" a ha");
   arrive();
   await page.locator(".paragraph-image").waitFor(patient);
   await page.keyboard.type("lf");

@@ -336,7 +336,8 @@ const isInText = ({ activeElement }: Document): boolean =>
   activeElement instanceof HTMLElement && activeElement.isContentEditable;
 
 /** In a dialog without anything to use, such as that of a spinner, it has the keyboard itself. */
-const isInBareDialog = ({ activeElement }: Document): boolean => activeElement instanceof HTMLDialogElement;
+export const isInBareDialog = ({ activeElement }: Document): boolean =>
+  activeElement instanceof HTMLDialogElement;
 
 const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Home", "End", "Dead", "Process"]);
 

@@ -6,6 +6,7 @@ import {
   areKeysHeld,
   copyOfKey,
   followedKeys,
+  isInBareDialog,
   isModifier,
   keptKeys,
   passOn,
@@ -123,8 +124,9 @@ listenOnPage(({ platform: { window } }) => {
   hearKeys("keys-ahead", take);
   // What was typed before these has to be in the text by then.
   const writeAll = ({ type }: Event) => {
-    // Whoever presses somewhere no longer waits for a field: the letters stay where the caret was seen.
-    const isPress = type !== "compositionstart";
+    // Whoever presses somewhere no longer waits for a field: the letters stay where the caret was seen. A spinner shows
+    // none, and takes no letters; they go on waiting until it closes.
+    const isPress = type !== "compositionstart" && !isInBareDialog(window.document);
     do {
       keptKeys.push(...takeHeldKeys(isPress));
       keptKeys.sort((a, b) => a.timeStamp - b.timeStamp);

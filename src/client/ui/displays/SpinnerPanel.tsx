@@ -46,7 +46,14 @@ export function SpinnerDialog() {
       <div className="flex items-start gap3">
         <SpinnerPanel />
         {close && isShown && (
-          <IconButton icon=":ui/close" size={16} aria-label={text("close", "Close")} onClick={close} />
+          // What was typed meanwhile would go to the button.
+          <IconButton
+            icon=":ui/close"
+            size={16}
+            keepFocus
+            aria-label={text("close", "Close")}
+            onClick={close}
+          />
         )}
       </div>
     </div>
