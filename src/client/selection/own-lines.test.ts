@@ -2,7 +2,7 @@
 import { expect, test, vi } from "vitest";
 import "@client/clipboard/copy";
 import "@client/clipboard/paste";
-import { type Events, event } from "@client/core/loop/events";
+import { type AppEvent, type Events, event } from "@client/core/loop/events";
 import "@client/core/records/remote-data";
 import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
@@ -16,6 +16,7 @@ import "@client/sync/undo";
 import "@client/ui/interface-state";
 import "@features/outline/board/board-events";
 import "@features/outline/elements/rename-together";
+import "@features/production/pages/number-events";
 import { dict, dictById, getIn, type Keyword } from "@model/data";
 import { revertParagraphs } from "@model/diff/revert";
 import {
@@ -664,6 +665,31 @@ test("an act that begins above an act line still does when its first scene is cu
   at.copy(true);
   at.pasteAt(0, "Fade in.".length);
   expect(actsNow(at)).toBe("One: beat1 beat4");
+});
+
+test.each<readonly [string, (item: ParagraphId) => AppEvent]>([
+  ["“Un-omit”", (item) => event(":scenes/un-omit", { "stash-id": item })],
+  ["the arrow above its text", (item) => event(":stash/return-to-script", { "stash-id": item })],
+  [
+    "a drop on the page",
+    (item) => {
+      const onto = { "order-path": mainOrder, "after-paragraph-id": "p0" as ParagraphId };
+      return event(":stash/return", { "stash-id": item, ...onto });
+    },
+  ],
+])("scenes that were omitted one after the other come back the same by %s", (_, bringingBack) => {
+  const { system, lines } = editor(kestrane, SCENES);
+  for (const [index, id] of ["p0", "p2", "p4"].entries()) {
+    const to = dict<Field, unknown>([[":scene-number", { base: index }]]);
+    system.dispatch(event(":set-fields", { "paragraph-id": id as ParagraphId, to }));
+  }
+  const before = lines();
+  for (const id of ["p2", "p4"] as ParagraphId[])
+    system.dispatch(event(":scenes/omit", { "paragraph-id": id, "order-path": mainOrder }));
+  expect(lines().map(({ content }) => content?.t)).toEqual(["INT. HALL", "Rain.", "OMITTED", "OMITTED"]);
+  for (const item of system.state.document!.stash!.toReversed()) system.dispatch(bringingBack(item));
+  expect(lines()).toEqual(before);
+  expect(system.state.document!.stash).toEqual([]);
 });
 
 test("a scene that is pasted over in other words is the same one, and so are its lines that stay", () => {

@@ -59,6 +59,10 @@ declare module "@client/page/queries" {
 
 const stashOrder = [":document", ":stash"] as const;
 
+/** The heading that keeps an omitted scene's place and number. Where it was deleted, the scene is like any other text. */
+const placeholderOf = (state: State, itemId: ParagraphId) =>
+  orderParagraphs(state).find((line) => line["placeholder-for-stash"] === itemId);
+
 function unstashing(
   state: State,
   id: ParagraphId,
@@ -67,6 +71,8 @@ function unstashing(
 ): Effects | undefined {
   // An item can't be dropped into itself, and any text may claim to be one.
   if (path[2] === id || !orderIds(state, stashOrder).includes(id)) return undefined;
+  if (equal(path, mainOrder) && placeholderOf(state, id))
+    return { "dispatch-after": [event(":scenes/un-omit", { "stash-id": id })] };
   const operations = unstashOps(state, { "stash-item-id": id, "order-path": path, "after-id": after });
   return (
     operations && { "document-ops": operations, "dispatch-after": [event(":document/update-doc-infos")] }
@@ -79,6 +85,8 @@ handle(":stash/return", ({ state }, { "stash-id": id, "order-path": path, "after
 
 /** Where an item came from, if that is still there: the text, or a note whose first line names the note itself. */
 function originOf(state: State, item: Paragraph | undefined) {
+  const placeholder = item && placeholderOf(state, item.id);
+  if (placeholder) return { path: mainOrder, after: placeholder.id };
   const after = item?.["after-id"];
   // What stood at the very top has nothing before it that could be gone.
   if (!after) return item && { path: mainOrder, after: null };
