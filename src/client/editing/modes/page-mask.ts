@@ -68,8 +68,9 @@ handle(":page/unmask", (context) => {
     "main?": true,
     "behind?": true,
   };
-  return {
-    ...maskEffects(context, null, context.text("page/unmasked", "Removed section focus"), true),
-    dispatch: [event(":focus/scroll-to", back)],
-  };
+  // At once: whoever lifts the mask to show another place scrolls there next.
+  return mergeEffects(
+    maskEffects(context, null, context.text("page/unmasked", "Removed section focus"), true),
+    { "dispatch-after": [event(":focus/scroll-to", back)] },
+  );
 });
