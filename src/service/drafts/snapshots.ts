@@ -1,10 +1,11 @@
+import { isNamed } from "@model/snapshots/snapshots";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import type { Draft, Snapshot } from "./records";
 
 type Wanted = {
   readonly accountId: string;
-  /** An earlier state, which is dated by its change. Without it the draft is kept as it is now. */
+  /** An earlier state, which is dated by its change until it is filed. Without it the draft is kept as it is now. */
   readonly changeId?: number;
   /** Replaces none that it has already. */
   readonly description?: string;
@@ -34,16 +35,15 @@ export function takeSnapshot(service: Service, draft: Draft, wanted: Wanted): Sn
     ...namedBy(wanted.accountId, existing, wanted.description),
     ...(wanted.color && { "revision-color": wanted.color }),
   };
+  const isFiled = wanted.description || wanted.color;
   if (existing) {
-    const wasFiled = existing.description || existing["revision-color"];
-    const isFiled = wanted.changeId === undefined && (wanted.description || wanted.color);
     // The service may have kept it days ago, or somebody to look at the changes.
-    const dated = !wasFiled && isFiled ? { "taken-at": new Date() } : {};
+    const dated = !isNamed(existing) && isFiled ? { "taken-at": new Date() } : {};
     return store.put(":snapshots", existing.id, { ...existing, ...named, ...dated });
   }
   const { id = newId() } = wanted;
-  const [change] =
-    wanted.changeId === undefined ? [] : store.changes.between(draft.id, changeId - 1, changeId);
+  const isOfNow = wanted.changeId === undefined || isFiled;
+  const [change] = isOfNow ? [] : store.changes.between(draft.id, changeId - 1, changeId);
   const next = all.findLast((snapshot) => snapshot["change-id"] > changeId);
   return store.transaction(() => {
     if (next) store.put(":snapshots", next.id, { ...next, "prev-id": id });

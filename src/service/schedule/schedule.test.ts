@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { storedDraft, TestBrowser, TestWindow } from "@client/sync/test-window";
-import { dict, type Keyword } from "@model/data";
+import { type Dict, dict, type Keyword, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs } from "@model/document/paragraph";
 import { taggingsByScene } from "@model/production/breakdown";
@@ -34,6 +34,7 @@ import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings"
 import { type ScheduleStatus, suggestedEpisode } from "@model/schedule/publishing/status";
 import { scriptTitle } from "@model/schedule/strip-lists";
 import { taggedScript, testSettings } from "@model/schedule/test-schedule";
+import type { Snapshot } from "@model/snapshots/snapshots";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { TestWriter } from "@service/test-writer";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
@@ -139,6 +140,23 @@ describe("publishing", () => {
     });
     expect(scriptVersions(await opened(ada, scheduleId), script)).toHaveLength(1);
   });
+
+  test.each([false, true])(
+    "the script's version is dated by its publishing, also if it was kept before: %s",
+    async (wasKept) => {
+      const { version } = await production();
+      const draft = version["draft-id"];
+      if (wasKept) await ada.mutate(":snapshots/of-head", { "draft-id": draft });
+      const written = Date.now();
+      await expect.poll(() => Date.now()).toBeGreaterThan(written);
+      await ada.mutate(":schedule.sync/publish", version);
+      const index = await ada.ask([":snapshots/for-draft", draft], [":snapshots", ":drafts", draft]);
+      const all = [...values(field(index, "by-id") as Dict<string, Snapshot>)];
+      const published = all.find((each) => each["change-id"] === version["change-id"]);
+      expect(published?.description).toBe("Production draft");
+      expect(published!["taken-at"].getTime()).toBeGreaterThan(written);
+    },
+  );
 
   test("an archived episode keeps its number from the next one", async () => {
     const { project, script } = await production();

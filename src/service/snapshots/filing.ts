@@ -1,6 +1,6 @@
 // Taking and naming snapshots, and choosing the one that changes are marked against.
 import { revisionColors } from "@model/document/colors";
-import { type Snapshot, snapshotAtChange } from "@model/snapshots/snapshots";
+import { isNamed, type Snapshot, snapshotAtChange } from "@model/snapshots/snapshots";
 import { writeAuditLog } from "@service/audit-log/write";
 import { publish } from "@service/drafts/publishing";
 import type { Draft } from "@service/drafts/records";
@@ -115,6 +115,8 @@ function withInfo(snapshot: Snapshot, fields: Fields, accountId: string): Snapsh
   return {
     ...snapshot,
     ...namedBy(accountId, snapshot, description),
+    // Only the dialog for a new one sends this. What it files may have been kept days ago.
+    ...("track?" in fields && !isNamed(snapshot) && { "taken-at": new Date() }),
     ...("description" in fields && { description }),
     ...("revision-color" in fields && { "revision-color": colorOf(fields) }),
     ...("revision-id" in fields && {

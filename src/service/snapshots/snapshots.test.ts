@@ -202,17 +202,23 @@ test("a snapshot that an older version has analysed tells who wrote in a paragra
 });
 
 test.each([
-  ["taking", "dated anew"],
-  ["editing", "dated as before"],
-])("a snapshot is by whoever gives it its name, by %s it, and %s", async (way, dated) => {
+  ["taking it", "dated anew"],
+  ["taking it and naming it in the dialog", "dated anew"],
+  ["editing it", "dated as before"],
+])("a snapshot is by whoever gives it its name, by %s, and %s", async (way, dated) => {
   const { of, topic, first, write, snapshot, listed } = await sharedDraft();
   await write(bea, first, 0, "Dawn. ");
   bea.send(":snapshots/create", { topic });
   const unnamed = (await bea.next(":snapshots/added"))["snapshot-record"] as Snapshot;
   const { id, "created-by": taker, "taken-at": taken } = unnamed;
   await expect.poll(() => Date.now()).toBeGreaterThan(taken.getTime());
-  if (way === "taking") await snapshot("Before");
-  else await ada.mutate(":snapshots/update-info", { ...of, "snapshot-id": id, description: "Before" });
+  const naming = { ...of, "snapshot-id": id, description: "Before" };
+  if (way === "taking it") await snapshot("Before");
+  else if (way === "editing it") await ada.mutate(":snapshots/update-info", naming);
+  else {
+    await snapshot();
+    await ada.mutate(":snapshots/update-info", { ...naming, "track?": false });
+  }
   const named = (await listed()).find((each) => each.id === id);
   expect(named?.description).toBe("Before");
   expect(named?.["created-by"]).not.toBe(taker);

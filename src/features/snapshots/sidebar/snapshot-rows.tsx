@@ -192,9 +192,7 @@ export function HistorySnapshotRow({ snapshot, autosaves = [] }: HistoryRowProps
       items={useSnapshotMenu(snapshot)}
       below={autosaves.length > 0 && <Autosaves snapshots={autosaves} />}
     >
-      {snapshot.description && (
-        <p>{text("sidebar.snapshots/last-edit", "Last edit %1", [dateTimeText(snapshot["taken-at"])])}</p>
-      )}
+      {snapshot.description && <p>{dateTimeText(snapshot["taken-at"])}</p>}
       {editors.length > 0 && <p>{`${text("by", "by")} ${editors.join(", ")}`}</p>}
       <ChangeSize snapshot={snapshot} />
     </Row>
