@@ -88,6 +88,7 @@ const isListSign = (element: Element) => /mso-list: *ignore/i.test(element.getAt
 function blockOf(element: HTMLElement, around: Block): Block {
   const { localName: name } = element;
   if (/^h\d$/.test(name)) return { kind: `:heading-${Math.min(4, Number(name[1]))}` };
+  if (element.matches("p[class^=MsoTitle]")) return { kind: ":heading-1" };
   if (name === "blockquote") return { kind: ":quote" };
   if (name === "li") return listItem(element);
   const level = /mso-list: *l\d+ level(\d)/.exec(element.getAttribute("style") ?? "")?.[1];

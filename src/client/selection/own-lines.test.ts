@@ -816,6 +816,7 @@ const story = ["Gulls", "Rain.", "Wind."];
 test.each([
   ["a heading on top is the title", "", "# Gulls\n\nRain.\n\nWind.", story],
   ["other text comes below the title line", "", "Rain.\n\nWind.", ["", "Rain.", "Wind."]],
+  ["so it does where the title had words", "Gulls", "Rain.\n\nWind.", ["", "Rain.", "Wind."]],
   ["a corrected title is still one", "Guls", "# Gulls\n\nRain.\n\nWind.", story],
   ["so is one without a sign", "Gulls", "Gulls\n\nRain.\n\nWind.", story],
 ])("where a text is pasted over a document's title, %s", (_, title, text, expected) => {
@@ -826,8 +827,8 @@ test.each([
   inField.system.dispatch(event(":paste", { text, ...place }));
   const overAll = editor(kinds, [`-${title}`, "End."]);
   overAll.select(0, 1, "End.".length);
-  if (title) overAll.pasteOver(text);
-  for (const { lines } of title ? [inField, overAll] : [inField]) {
+  overAll.pasteOver(text);
+  for (const { lines } of [inField, overAll]) {
     const found = lines().filter(({ content }) => content?.t !== "End.");
     expect(found.map(({ content }) => content?.t)).toEqual(expected);
     expect(found.map(({ kind }) => kind)).toEqual([":title", ":general", ":general"]);

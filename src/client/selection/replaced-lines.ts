@@ -7,6 +7,7 @@ import { rewritingOf } from "@model/diff/text-diff";
 import { ACT_REACH, reachOf, SCENE_REACH } from "@model/document/element-kinds";
 import { nameKey } from "@model/document/letter-case";
 import { WIDE } from "@model/document/lines/wide-characters";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import {
@@ -174,7 +175,9 @@ export function replacing(
   given: readonly Paragraph[],
   isTyped: boolean,
 ) {
-  const inserted = withTitle(given, removed[0]);
+  const titled = withTitle(given, removed[0]);
+  const losesTitle = removed[0]?.kind === ":title" && titled[0] && titled[0].kind !== ":title";
+  const inserted = losesTitle ? [newParagraph(":title"), ...titled] : titled;
   // Those that were cut bring what belongs to them. From another window they come under new ids.
   const { paragraphs = [], "back-as": back = [] } = state.edit?.clipboard ?? {};
   const cut = new Set([...paragraphs.map(({ id }) => id), ...back]);
