@@ -67,6 +67,12 @@ test.each([
   [{ author: "Barnes and Noble," }, "(Barnes and Noble, 2020)", "Barnes and Noble"],
   [{ author: "Ash, Ann" }, "(Ash, 2020)", "Ash, Ann"],
   [{ author: "Ann Ash and Ben Birch" }, "(Ash & Birch, 2020)", "Ash, Ann; Birch, Ben"],
+  [
+    { author: "Marie Curie et Irène Joliot-Curie" },
+    "(Curie & Joliot-Curie, 2020)",
+    "Curie, Marie; Joliot-Curie, Irène",
+  ],
+  [{ author: "Curie, M., und Meitner, L." }, "(Curie & Meitner, 2020)", "Curie, M.; Meitner, L."],
   [{ author: "García Márquez, Gabriel José" }, "(García Márquez, 2020)", "García Márquez, Gabriel José"],
   [{ author: "Harbour Voices,; Ash, Ann" }, "(Harbour Voices & Ash, 2020)", "Harbour Voices; Ash, Ann"],
   [{ author: "" }, "(Tides, 2020)", ""],

@@ -27,12 +27,18 @@ const IS_COMPANY = /\s(?:AB|AG|ASA?|BV|KG|NV|Oyj?|PLC|plc|SA|SAS|SE|SpA)$/;
 /** In doubt it is one, so that its whole name stands in a citation. */
 export const isInstitution = (name: string): boolean => IS_INSTITUTION.test(name) || IS_COMPANY.test(name);
 
+/** What a line that names authors may begin with. "Von" begins names, too. */
+export const BY = /^\s*(?:by|par)\s+/i;
+
+/** What joins the last two of several, with the blanks around it. */
+export const AND = /,?\s*(?:&|(?<!\p{L})(?:and|und|et(?!\s+al))(?!\p{L}))\s*/u;
+
 /** The authors of a line such as "By Ada Harrow and Tom Reed". A single word is taken for an institution. */
 export function authorsOf(byline: string | null | undefined): readonly object[] {
-  const line = (byline ?? "").replace(/^\s*by\s+/i, "").slice(0, 1000);
+  const line = (byline ?? "").replace(BY, "").slice(0, 1000);
   return line
     .split(/\s*;\s*/)
-    .flatMap((part) => (isInstitution(part) ? [part] : part.split(/,?\s*(?:&|\band\b)\s*/)))
+    .flatMap((part) => (isInstitution(part) ? [part] : part.split(AND)))
     .flatMap((part) => {
       const names = part.split(",");
       return names.every((name) => /\S \S/.test(name)) ? names : [part];
@@ -82,7 +88,7 @@ function namedAuthors(name: string): readonly object[] {
   if (!family) return authorsOf(name);
   if (!given) return [{ literal: family }];
   // A family may be called Court or Bank.
-  const isOther = /&|\band\b/.test(name) || isInstitution(/\s/.test(family) ? name : ` ${given}`);
+  const isOther = AND.test(name) || isInstitution(/\s/.test(family) ? name : ` ${given}`);
   return isOther ? authorsOf(name) : [{ family, given }];
 }
 

@@ -7,7 +7,7 @@ import {
   rowsOf,
   rowText,
 } from "@model/files/import/printed-rows";
-import { authorsOf, isInstitution, issuedOf } from "@model/notes/source-work";
+import { AND, authorsOf, BY, isInstitution, issuedOf } from "@model/notes/source-work";
 
 type Line = { readonly text: string; readonly size: number };
 
@@ -43,17 +43,22 @@ const IS_DATE = new RegExp(`^(?:\\d{1,2}\\.? )?(?:${MONTH},? )?(?:\\d{1,2}, )?${
 const IS_NAME_OF_INSTITUTION =
   /^\p{Lu}[\p{L}\p{N}.'’-]*(?:,? (?:\p{Lu}[\p{L}\p{N}.'’-]*|&|and|of|for|the|on|und|für|de[rsl]?|et|l[ae]s?|di|del?la))*$/u;
 
+/** They lead to the institution of whoever has the name. */
+const MARKS_BEHIND_NAME = /(?<=\p{L})[\d*†‡§⁰¹²³⁴-⁹]+(?:, ?[\d*†‡§⁰¹²³⁴-⁹]+)*/gu;
+
 /** The people whom a line names, if it says nothing else. The institution right below the title is an author, too. */
 function peopleIn(line: string, isBelowTitle: boolean): readonly object[] {
-  // Signs behind a name lead to its institution.
-  const names = line.replace(/(?<=\p{L})[\d*†‡§¹²³⁴⁵⁶⁷⁸⁹]+(?:,[\d*†‡§]+)*/gu, "").replace(/^by\s+/i, "");
+  const names = line.replace(MARKS_BEHIND_NAME, "").replace(BY, "");
   if (IS_TITLE.test(names) || (IS_PLACE.test(names) && !isBelowTitle)) return [];
   if (isInstitution(names)) {
     // "Maria Jones, University of Bern" isn't the name of one.
     const isOne = isInstitution(names.split(",")[0]!) && IS_NAME_OF_INSTITUTION.test(names);
     return isOne ? authorsOf(names) : [];
   }
-  const each = names.split(/\s*(?:[,;&]|\band\b)\s*/).filter(Boolean);
+  const each = names
+    .split(AND)
+    .flatMap((part) => part.split(/\s*[,;]\s*/))
+    .filter(Boolean);
   return each.every((name) => IS_PERSON.test(name)) ? authorsOf(each.join("; ")) : [];
 }
 
@@ -71,7 +76,7 @@ function bylineOf(lines: readonly Line[]) {
     const isSigned = isInstitution(text)
       ? date && (IS_PLACE.test(text) || IS_OFFICE.test(text))
       : people.length > 1 || IS_PLACE.test(below[0] ?? "") || date;
-    if (people.length > 0 && (year || /^by\s/i.test(text) || (isBelowTitle && isSigned)))
+    if (people.length > 0 && (year || BY.test(text) || (isBelowTitle && isSigned)))
       return { people, year: year ?? date };
   }
   const titleEnd = lines.findIndex(({ size }, index) => size < largest && lines[index - 1]?.size === largest);
