@@ -229,6 +229,23 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
       },
     ],
     [
+      "the numbers of two footnotes behind a year",
+      ["general: Built in 2019¹,² or ³, ⁴."],
+      {
+        "a.docx": docx([
+          paragraph(
+            run("Built in 2019"),
+            run("1,2", { superScript: true }),
+            run(" or "),
+            run("3, 4", { superScript: true }),
+            run("."),
+          ),
+        ]),
+        "a.md": "Built in 2019<sup>1,2</sup> or <sup>3, 4</sup>.",
+        "a web page": "<p>Built in 2019<sup>1,2</sup> or <sup>3, 4</sup>.</p>",
+      },
+    ],
+    [
       "a picture with its caption and size",
       ["general: One.", "144x72 image: A gull", "general: Two."],
       {
@@ -336,6 +353,7 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
           new word.Paragraph({ heading: word.HeadingLevel.TITLE, children: [run("Tides")] }),
           paragraph(run("Two.")),
         ]),
+        Word: `<p>${long}</p><p class=MsoTitle>Tides</p><p>Two.</p>`,
       },
     ],
     [

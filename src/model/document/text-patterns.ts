@@ -90,14 +90,15 @@ const shiftedSigns = { superscript: "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻", subscri
 
 /** A minus is written as on keyboards, or as a dash or sign of its own, as in journals. */
 const NUMBER_SIGNS = String.raw`\d+\u2010-\u2013\u2212-`;
-const isNumber = new RegExp(`^[${NUMBER_SIGNS}]+$`);
+/** Or several, as of footnotes: "1, 2". */
+const isNumber = new RegExp(`^[${NUMBER_SIGNS}]+(?:, ?[${NUMBER_SIGNS}]+)*$`);
 const anyNumberSign = new RegExp(`[${Object.values(shiftedSigns).join("")}${NUMBER_SIGNS}]`, "g");
 
 /** Numbers stay apart from what they stand beside: ten to the sixth is not "106". Words stay as they are. */
 export const shiftedNumber = (text: string, place: keyof typeof shiftedSigns): string =>
   // What is neither a digit nor a plus is a minus, which comes last.
   isNumber.test(text)
-    ? text.replace(/./g, (sign) => shiftedSigns[place].at("0123456789+".indexOf(sign))!)
+    ? text.replace(/[^, ]/g, (sign) => shiftedSigns[place].at("0123456789+".indexOf(sign))!)
     : text;
 
 /** Alike for a text and for the same with shifted numbers, letter by letter. */
