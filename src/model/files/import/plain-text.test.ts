@@ -78,6 +78,14 @@ leave the roof.`;
   ]);
 });
 
+test("so are those of a narrow page", () => {
+  const text = `Forty clocks tick in the harbour house, and none of
+them agrees with any other. Nobody has wound them since
+the harbour was closed. The keeper says that the tide
+does it, and that she has heard them strike.`;
+  expect(read(text)).toEqual([`general: ${text.replaceAll("\n", " ")}`]);
+});
+
 test.each([
   "“You were late again, and the boat had long gone by then.”\n“The clocks were wrong, all forty of them, as you know.”\n“Then wind them.”",
   "The tide comes in by night and leaves no word for anyone,\nAnd all the clocks of harbour house strike one, and one, and one;\nThe keeper sleeps.",

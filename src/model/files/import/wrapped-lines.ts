@@ -8,7 +8,7 @@ export const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
 const DASH = /^\s*-\s+\p{Ll}/u;
 const ENDS = /[.?!:;…][\p{Pe}\p{Pi}\p{Pf}"'\s]*$/u;
 /** Letters, mails and verse are often narrower. */
-const LEAST_WIDTH = 55;
+const LEAST_WIDTH = 50;
 
 /**
  * The paragraphs as single lines. Verse, dialogue and lists stay as they are: there lines end with a sentence or begin
