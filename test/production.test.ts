@@ -4,7 +4,7 @@ import { orderParagraphs } from "@model/document/paragraph";
 import { scriptShots } from "@model/production/shots";
 import { documentTaggings, taggedRanges, taggingTitle } from "@model/production/taggings";
 import { mailsTo, share } from "@service/test-client";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { button, choose, patient, press, sees } from "./gestures";
@@ -28,6 +28,23 @@ const script: readonly Given[] = [
   [":character", "IVO"],
   [":dialogue", "Nobody told me the road goes under."],
 ];
+
+/** Presses in the last third of an element and pulls. */
+async function pull(page: Page, from: Locator, to: { readonly x: number; readonly y: number }) {
+  const { x, y, width, height } = (await from.boundingBox())!;
+  await page.mouse.move(x + width * 0.7, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(to.x, to.y, { steps: 8 });
+  await page.mouse.move(to.x + 1, to.y);
+  await page.mouse.up();
+}
+
+/** Selects from behind a field's last word to its start, and gives what is selected. */
+async function selectByPointer(page: Page, field: Locator): Promise<string> {
+  const { x, y, height } = (await field.boundingBox())!;
+  await pull(page, field, { x: x + 1, y: y + height / 2 });
+  return page.evaluate(() => String(getSelection()));
+}
 
 const onPage = (page: Page, text: string) =>
   page.locator("#page-container .paragraph-text").getByText(text).first();
@@ -186,6 +203,17 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   await other.mouse.up();
   await other.keyboard.type(" bang");
   await expect.poll(titles, patient).toEqual(["Wide on Nora", "The knife", "Shutters bang"]);
+
+  // In a field the pointer selects; beside it the row moves, also while the field has the keyboard.
+  const shots = page.locator(".panel-shot");
+  await button(shots.first(), "Details").click();
+  expect(await selectByPointer(page, shots.nth(1).locator(".is-title .paragraph-text"))).toBe("The knife");
+  const first = (await shots.first().boundingBox())!;
+  await pull(page, button(shots.nth(1), "Move"), { x: first.x + 60, y: first.y - 3 });
+  await expect.poll(titles, patient).toEqual(["The knife", "Wide on Nora", "Shutters bang"]);
+  await press(page, "Control+z");
+  await expect.poll(titles, patient).toEqual(["Wide on Nora", "The knife", "Shutters bang"]);
+
   await button(page, "View shot list").click();
   await button(page, "1.2").click();
   await button(page, "Next Shot").click();
@@ -226,7 +254,8 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   await sees(page, "Locked once");
   await page.getByRole("dialog").getByText("Revision Order").first().click();
   await page.locator("input[value='Cherry 3']").waitFor();
-  await press(page, "Escape");
+  expect(await selectByPointer(page, page.locator("input[value='Blue']"))).toBe("Blue");
+  await press(page, "Escape", "Escape");
   await button(page, "Reports").click();
   await page.getByRole("cell", { name: "IVO" }).waitFor();
   await button(page, "Cast report").click();

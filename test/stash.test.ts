@@ -72,9 +72,13 @@ describe.each([
     const { page, saved, card, editor } = await stashed();
     await page.locator("#sidebar-right-btn").click();
     await showStash(page);
-    await card.getByLabel("Stash title").fill("Later");
+    const title = card.getByLabel("Stash title");
+    await title.fill("Later");
     await page.keyboard.press("Escape");
     await saved("One|Four", "Later: Two|Three");
+    // A word of the title doesn't take the item along.
+    await title.dblclick({ position: { x: 12, y: 8 } });
+    await title.dragTo(onPage(page, "One"), { sourcePosition: { x: 12, y: 8 } });
     await card.getByText("Two").click();
     await editor.waitFor();
     await button(page, "Delete stash").click();

@@ -7,7 +7,7 @@ import { menuPlace } from "../overlays/ContextMenu";
 import { orderEntries } from "../overlays/move-entries";
 import { useOpen } from "../overlays/open-flag";
 import { classes } from "../styles/colors";
-import { staysInside } from "./drags";
+import { staysInside, useDraggable } from "./drags";
 
 type ListId = Keyword | string | readonly unknown[];
 
@@ -117,7 +117,7 @@ export function OrderableItem<Id extends string>(props: ItemProps<Id>) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the item inside is what one sees and reaches
     <div
       id={props.wrapperId && itemId !== null ? itemId : undefined}
-      draggable={itemId !== null && !props.isFixed}
+      {...useDraggable(itemId !== null && !props.isFixed)}
       className={classes(
         "orderable-item",
         dragged !== null && (itemId === null ? "is-open-head" : itemId === dragged && "is-dragged"),

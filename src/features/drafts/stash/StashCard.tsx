@@ -6,6 +6,7 @@ import { STASH_DRAG_TYPE } from "@client/page/paragraphs/paragraph-drops";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { Icon } from "@client/ui/icons/Icon";
+import { useDraggable } from "@client/ui/lists/drags";
 import { classes } from "@client/ui/styles/colors";
 import { caseLanguageIn } from "@model/document/case-language";
 import { paragraphFormat } from "@model/document/document-format";
@@ -59,6 +60,7 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
   const isHighlighted = useQuery(":ui/setting-value", ":stash/highlight-id") === id;
   const mayWrite = Boolean(useQuery(":write-access?"));
   const fontClass = useQuery(":layout/font-class");
+  const draggable = useDraggable(mayWrite && !isOpen);
   if (!item) return null;
   const ids = item["paragraph-order"] ?? [];
   return (
@@ -66,8 +68,11 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
     <article
       id={`stash-item-${id}`}
       className={classes("stash-card", isOpen && "is-open", isHighlighted && "is-highlighted")}
-      draggable={mayWrite && !isOpen}
-      onDragStart={({ dataTransfer }) => dataTransfer.setData(STASH_DRAG_TYPE, id)}
+      {...draggable}
+      onDragStart={({ target, currentTarget, dataTransfer }) => {
+        // Words of the title can be dragged too.
+        if (target === currentTarget) dataTransfer.setData(STASH_DRAG_TYPE, id);
+      }}
       onClick={() => dispatch(event(":stash/edit", { id, "open?": true }))}
     >
       <header>

@@ -1,12 +1,12 @@
 // What pointer and drag do on the rows of the board, the inbox and the calendar.
 import { event } from "@client/core/loop/events";
 import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
-import { staysInside } from "@client/ui/lists/drags";
+import { staysInside, useDraggable } from "@client/ui/lists/drags";
 import { isForSystemMenu, menuPlace } from "@client/ui/overlays/ContextMenu";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { isKeyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { type DragEvent, type FocusEvent, type MouseEvent, useEffect, useState } from "react";
+import { type DragEvent, type MouseEvent, useEffect } from "react";
 import { useMayWrite } from "../views/use-item";
 import type { Target } from "./drag-events";
 
@@ -51,15 +51,11 @@ export const leaveProps = ({ dispatch }: App) => ({
 
 export function useRowDrag(id: ParagraphId, list: Target["list"], groupId?: ParagraphId | null) {
   const app = useApp();
-  // In an element that can be dragged, the pointer selects no text.
-  const [isTyping, setIsTyping] = useState(false);
   const hover = (hovered: ParagraphId | null) =>
     groupId ? () => app.dispatch(event(":schedule/hover-group", { "group-id": hovered })) : undefined;
   return {
     ...dropProps(app, { list, "to-id": id }),
-    draggable: useMayWrite() && !isTyping,
-    onFocus: ({ target }: FocusEvent) => setIsTyping(target.matches("input, [contenteditable=true]")),
-    onBlur: () => setIsTyping(false),
+    ...useDraggable(useMayWrite()),
     onMouseEnter: hover(groupId ?? null),
     onMouseLeave: hover(null),
     onDragStart: (drag: DragEvent) => {
