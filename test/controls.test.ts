@@ -599,6 +599,25 @@ test("an item is dragged behind another, or to the front", async () => {
   await item("Cast").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Move up" }).click();
   await value(":sample/order").toEqual(["Animals", "Props", "Cast", "Wardrobe", "Vehicles"]);
+
+  // Taken by its edge, the first one stays under the pointer, without which some browsers end the drag.
+  const first = (await item("Animals").boundingBox())!;
+  const edge = { x: first.x + 40, y: first.y + 3 };
+  await page.mouse.move(edge.x, edge.y);
+  await page.mouse.down();
+  await page.mouse.move(edge.x + 20, edge.y, { steps: 4 });
+  await list.locator(".is-dragged").waitFor();
+  const isUnderPointer = ({ x, y }: typeof edge) =>
+    document.elementFromPoint(x, y)?.closest(".is-dragged") !== null;
+  expect(await page.evaluate(isUnderPointer, edge)).toBe(true);
+  await item("Props").hover();
+  // An item that has left a long list by then isn't told of the end.
+  await page.evaluate(() =>
+    window.addEventListener("dragend", (end) => end.stopPropagation(), { capture: true, once: true }),
+  );
+  await page.mouse.up();
+  await value(":sample/order").toEqual(["Props", "Animals", "Cast", "Wardrobe", "Vehicles"]);
+  await gone(list.locator(".is-dragged, .is-open-head"));
 });
 
 test("a long list draws few rows and tells when it shows its end", async () => {

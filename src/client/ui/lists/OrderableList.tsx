@@ -140,6 +140,8 @@ export function OrderableItem<Id extends string>(props: ItemProps<Id>) {
         drop.preventDefault();
         leave();
         dispatch(props.onDrop(itemId, dragged));
+        // An item that has left the page under the pointer never hears that its drag is over.
+        dispatch(event(":ui/set-value", { setting, value: null }));
       }}
       onDragEnd={(drag) => {
         props.onDragEnd?.(drag);
