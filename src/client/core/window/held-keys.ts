@@ -276,6 +276,15 @@ export function takeHeldKeys(evenWaiting: boolean): readonly KeyboardEvent[] {
   return [];
 }
 
+/** Whether those that wait can be written now. Others are for what the service still makes, or for a field to come. */
+export function areForCaret(): boolean {
+  // It knows its caret, also before its editor is there.
+  if (awaitedText()) return true;
+  const field = lent?.before ?? document.activeElement;
+  const isInField = field?.matches("input, textarea, [contenteditable=true]") ?? false;
+  return isInField && !awaitedAnswer()?.isUnderWay();
+}
+
 /** The Escape may have been held already when a held key before it asked the question. */
 function closeQuestion(): void {
   const [callOff, behind = 0] = [awaitedAnswer()?.callOff, awaited?.behind];

@@ -22,14 +22,11 @@ export function leaveField({ document }: Window): void {
   if (start !== null) field.setSelectionRange(start, end);
 }
 
-/** Another screen comes without a press in this one. Keys that still wait are for the text in which the caret is. */
-export const LEAVING_TEXT = "leaving-text";
+/** Another screen comes without a press in this one. No key may go on waiting: it would be written there. */
+export const LEAVING_SCREEN = "leaving-screen";
 
 export function leaveScreen(window: Window): void {
-  const { activeElement } = window.document;
-  // Without a caret they wait on, for a text that is still to come.
-  if (activeElement?.matches("input, textarea:not(.held-words), [contenteditable=true]"))
-    window.dispatchEvent(new Event(LEAVING_TEXT));
+  window.dispatchEvent(new Event(LEAVING_SCREEN));
   leaveField(window);
 }
 

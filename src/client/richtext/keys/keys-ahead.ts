@@ -3,6 +3,7 @@
 // keys are kept for a moment, and what they write comes into the text in longer pieces.
 
 import {
+  areForCaret,
   areKeysHeld,
   copyOfKey,
   followedKeys,
@@ -14,11 +15,12 @@ import {
   takeHeldKeys,
 } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
-import { LEAVING_TEXT } from "@client/core/window/leaving";
+import { LEAVING_SCREEN } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { isOfInputMethod, writesSign } from "@client/core/window/pressed-key";
 import { flushSync } from "react-dom";
 import { editorOf } from "../mounted-editors";
+import { dropWaiting } from "./typed-on";
 
 /** A key that comes to an idle page waits less. */
 const IDLE_MS = 10;
@@ -72,7 +74,8 @@ function write(document: Document, keys: KeyboardEvent[], until: number): void {
   }
 }
 
-listenOnPage(({ platform: { window } }) => {
+listenOnPage((system) => {
+  const { window } = system.platform;
   const { port1, port2 } = new MessageChannel();
   let isKeeping = false;
   let keysSinceTurn = 0;
@@ -136,6 +139,9 @@ listenOnPage(({ platform: { window } }) => {
     // What another field's keys hold up has its turn later.
     if (!isKeeping) takeTurn();
   };
-  for (const type of ["pointerdown", "compositionstart", LEAVING_TEXT])
+  for (const type of ["pointerdown", "compositionstart"])
     window.addEventListener(type, writeAll, { capture: true });
+  window.addEventListener(LEAVING_SCREEN, (leaving) =>
+    areForCaret() ? writeAll(leaving) : dropWaiting(system),
+  );
 });

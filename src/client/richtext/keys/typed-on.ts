@@ -136,9 +136,13 @@ const drop = (system: System, isMeantElsewhere = typedAt > Number.NEGATIVE_INFIN
   if (isDropping) keepDropped(system, dropped);
 };
 
-function dropTyping(system: System): void {
-  // Some of it may have waited for the text, or for its turn on a busy page.
+/** Some of it may have waited for the text, or for its turn on a busy page. */
+export function dropWaiting(system: System): void {
   for (const pressed of [...keptKeys.splice(0), ...takeHeldKeys(true)]) dropKey(system, pressed);
+}
+
+function dropTyping(system: System): void {
+  dropWaiting(system);
   drop(system);
 }
 
