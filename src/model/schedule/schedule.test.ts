@@ -102,7 +102,7 @@ import {
 } from "./test-schedule";
 import { simulateSchedule, simulateUpdate } from "./test-simulation";
 import type { Resource, Sheet, Strip } from "./types";
-import { parseClock, parseDuration, parsePageCount, typedShootDuration } from "./values";
+import { parseClock, parseCount, parseDuration, parsePageCount, typedShootDuration } from "./values";
 import { viewInForce } from "./views/views";
 
 const scenes: readonly SceneSketch[] = [
@@ -178,6 +178,8 @@ describe("values", () => {
     ["0245", 165],
     ["175", undefined],
     [":45", 45],
+    ["1h30", 90],
+    ["2 h", 120],
     ["abc", undefined],
     ["-5", undefined],
     ["1:2:3", undefined],
@@ -189,11 +191,21 @@ describe("values", () => {
     ["23:59", 1439],
     ["7:30 PM", 1170],
     ["12 a.m.", 0],
+    ["7h30", 450],
+    ["19 h", 1140],
+    ["7.30", 450],
+    ["7.5", undefined],
     ["13 PM", undefined],
     ["25:00", undefined],
     ["8:70", undefined],
     ["90", undefined],
   ])("the time of day %j is %j", (typed, minutes) => expect(parseClock(typed)).toBe(minutes));
+
+  test.each([
+    ["1,5", 1.5],
+    ["0.25", 0.25],
+    ["1,000", undefined],
+  ])("the number %j is %j", (typed, number) => expect(parseCount(typed)).toBe(number));
 
   test.each([
     [" 2 ", 108],

@@ -75,10 +75,14 @@ export function withEstimate(
 const inRange = (value: number): number | undefined =>
   value >= 0 && value <= LARGEST_VALUE ? value : undefined;
 
+/** The French write "7h30" and "7 h". */
+const withColon = (typed: string): string =>
+  typed.trim().replace(/^(\d+)\s*h\s*(\d*)/i, (_, hours, minutes) => `${hours}:${minutes || "00"}`);
+
 /** Minutes from "1:30" or "130", "3" for hours, or "90" for minutes; nothing for anything else. */
 export function parseDuration(value: unknown): number | undefined {
   if (typeof value === "number") return inRange(Math.round(value));
-  const text = typeof value === "string" ? value.trim() : "";
+  const text = typeof value === "string" ? withColon(value) : "";
   if (/^\d$/.test(text)) return Number(text) * 60;
   const match = /^(?:(\d*):(?=\d\d?$)|(\d\d?)(?=[0-5]\d$))?(\d\d?)$/.exec(text);
   return match ? inRange(Number(match[1] ?? match[2] ?? 0) * 60 + Number(match[3])) : undefined;
@@ -89,7 +93,9 @@ const DAY_MINUTES = 24 * 60;
 /** A time of day, or a length within one, in minutes: "7", "7:30" and "0730" are hours, also "7:30 PM". Nothing from 24:00 on. */
 export function parseClock(value: unknown): number | undefined {
   const match =
-    typeof value === "string" ? /^(\d\d?)(?::?([0-5]\d))?(?:\s*([ap])\.?m\.?)?$/i.exec(value.trim()) : null;
+    typeof value === "string"
+      ? /^(\d\d?)(?:[:.]?([0-5]\d))?(?:\s*([ap])\.?m\.?)?$/i.exec(withColon(value))
+      : null;
   const [hours, half] = [Number(match?.[1]), match?.[3]?.toLowerCase()];
   if (half && (hours < 1 || hours > 12)) return undefined;
   const minutes = match
@@ -100,10 +106,12 @@ export function parseClock(value: unknown): number | undefined {
     : undefined;
 }
 
-/** A number that isn't negative; nothing for anything else. */
+/** A number that isn't negative; nothing for anything else. "1,000" may be a thousand or one. */
 export function parseCount(value: unknown): number | undefined {
   if (typeof value === "number") return inRange(value);
-  return typeof value === "string" && /^\d+(\.\d+)?$/.test(value.trim()) ? inRange(Number(value)) : undefined;
+  return typeof value === "string" && /^\d+(\.\d+|,\d\d?)?$/.test(value.trim())
+    ? inRange(Number(value.replace(",", ".")))
+    : undefined;
 }
 
 export type PageCount =
