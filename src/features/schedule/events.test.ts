@@ -26,7 +26,7 @@ import "@client/core/records/mutate";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
 import "./late";
-import { chosen, scheduleTags, shownBoardId, upgradeNotice } from "./state";
+import { chosen, scheduleTags, shownBoardId, upgradeNotice, type ViewMode } from "./state";
 import { activeView } from "./views/view-state";
 
 let service: Awaited<ReturnType<typeof testService>>;
@@ -218,6 +218,57 @@ test("a calendar turns from the month of the shoot, also when that begins on ano
   await begin("2031-08-04");
   window.app.dispatch(event(":schedule.views/next-month"));
   expect(activeView(window.state).date).toBe("2031-09-04");
+});
+
+const toMode = (mode: ViewMode) => event(":schedule.views/discard-switch", { mode });
+const ofStrip = event(":schedule.resources/set-assignment-filter", { "entity-id": "strip" });
+const filter = event(":schedule.views/add-filter", { "filter-kind": ":column", column: ":cast" });
+const episode = event(":schedule/open-script-sheets", { "script-id": "episode" });
+const category = (id: string | null) => event(":schedule/open-resource-category", { "tag-id": id });
+const saveAsNew = [event(":schedule.views/save-as"), event(":schedule.views/save-name")];
+
+test.each<readonly [chosen: string, next: string, events: readonly AppEvent[], shown: object]>([
+  [
+    "a strip's resources",
+    "a category",
+    [toMode(":resource"), ofStrip, category("props")],
+    { "limit-item-id": "strip", "tag-id": "props" },
+  ],
+  [
+    "a strip's resources",
+    "all resources",
+    [toMode(":resource"), category("props"), ofStrip, category(null)],
+    { "limit-item-id": null, "tag-id": null },
+  ],
+  [
+    "a filter of the sheets",
+    "an episode",
+    [toMode(":sheet"), filter, episode],
+    { "script-id": "episode", edits: { filter: expect.anything() } },
+  ],
+  [
+    "an episode and a filter",
+    "a new view for them",
+    [toMode(":sheet"), episode, filter, ...saveAsNew],
+    { "script-id": "episode", id: expect.any(String), edits: null },
+  ],
+  [
+    "a later month",
+    "a new view of it",
+    [toMode(":calendar"), event(":schedule.views/next-month"), ...saveAsNew],
+    { date: "2031-09-04", id: expect.any(String) },
+  ],
+  [
+    "an episode's sheets",
+    "another list",
+    [toMode(":sheet"), episode, filter, category("props")],
+    { "script-id": undefined, "tag-id": "props", edits: null },
+  ],
+])("after %s, %s: what was chosen before stays where it still counts", async (_, _next, events, shown) => {
+  for (const each of events) window.app.dispatch(each);
+  expect({ "script-id": undefined, ...activeView(window.state) }).toMatchObject(shown);
+  window.app.dispatch(toMode(":board"));
+  await window.settled();
 });
 
 test("a drag moves what is selected in sight, and a group's strips of that day only", async () => {

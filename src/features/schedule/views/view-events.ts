@@ -102,11 +102,14 @@ function firstSubject(state: State, mode: ViewMode): ViewSubject {
   return mode === ":calendar" ? { date: boardSettings(state, shownBoardId(state))["shooting-date"] } : {};
 }
 
+/** Whoever asks for other rows in the view that is shown keeps the rest of what they have chosen there. */
 function switching(state: State, asked: Switch, keepsEdits = false): Effects {
   const saved = savedViewById(state, asked.id);
   const mode = saved?.["view-kind"] === ":dood" ? ":dood" : asked.mode;
   const id = mode === ":unscheduled" ? null : (saved?.id ?? null);
-  const edits = keepsEdits ? activeView(state).edits : null;
+  const { mode: shownMode, id: shownId, edits: shownEdits, ...shownSubject } = activeView(state);
+  const isShown = asked.subject !== undefined && mode === shownMode && id === (shownId ?? null);
+  const edits = keepsEdits || isShown ? shownEdits : null;
   const board = boardById(state, asked["board-id"]);
   const boardId = board?.id ?? shownBoardId(state);
   const rowId = asked["row-id"];
@@ -116,7 +119,7 @@ function switching(state: State, asked: Switch, keepsEdits = false): Effects {
     "apply-ops": [
       {
         p: inSchedule(":active-view"),
-        set: { ...firstSubject(state, mode), ...asked.subject, mode, id, edits },
+        set: { ...(isShown ? shownSubject : firstSubject(state, mode)), ...asked.subject, mode, id, edits },
       },
       ...choosingOn(boardId, { "selected-ids": null }),
       ...(board
@@ -206,7 +209,10 @@ function showing(state: State, mode: ViewMode, subject: ViewSubject): Effects {
 handle(":schedule/open-script-sheets", ({ state }, { "script-id": id, "entry-id": entryId }) =>
   showing(state, ":sheet", { "script-id": id, "entry-id": entryId ?? scriptVersions(state, id).at(-1)?.id }),
 );
-handle(":schedule/open-resource-category", ({ state }, category) => showing(state, ":resource", category));
+handle(":schedule/open-resource-category", ({ state }, { "tag-id": id }) =>
+  // "All" are also those of other strips.
+  showing(state, ":resource", { "tag-id": id, ...(id === null && { "limit-item-id": null }) }),
+);
 handle(":schedule/set-dood-category", ({ state }, category) => changingView(state, category));
 handle(":schedule.resources/set-assignment-filter", ({ state }, { "entity-id": id }) =>
   changingView(state, { "limit-item-id": id }),
@@ -244,7 +250,7 @@ handle(":schedule.views/cancel-edit-name", () => ({ "apply-ops": [endNaming] }))
 handle(":schedule.views/save-name", ({ state, text }) => {
   const typed = state.edit?.schedule?.naming;
   if (!typed) return;
-  const { mode, edits } = activeView(state);
+  const { mode, id: _, edits, ...subject } = activeView(state);
   const name = typed["edit-name"].trim() || text("schedule/untitled-view", "Untitled View");
   const renamed = savedViewById(state, typed["rename-id"]);
   if (renamed)
@@ -253,7 +259,7 @@ handle(":schedule.views/save-name", ({ state, text }) => {
       "apply-ops": [...changingView(state, { edits: null })["apply-ops"], endNaming],
     };
   const made = newViewOps(state, activePlace(state), name, shownView(state));
-  return made && editing(made.ops, event(":schedule.views/discard-switch", { mode, id: made.id }));
+  return made && editing(made.ops, event(":schedule.views/discard-switch", { mode, id: made.id, subject }));
 });
 
 export const newViewTitle = (text: Text, kind: BoardViewKind): string =>
