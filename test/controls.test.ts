@@ -551,6 +551,10 @@ test("a length follows the arrows and is stored in minutes", async () => {
     ["130", 60 + 30],
     ["1305", 13 * 60 + 5],
     ["13:5", 13 * 60 + 5],
+    ["1.5", 90],
+    ["10,5", 10 * 60 + 30],
+    ["1.30", 90],
+    [".5", 30],
   ] as const) {
     await page.getByLabel("Hours").focus();
     await page.keyboard.type(typed);

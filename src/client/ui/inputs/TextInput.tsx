@@ -130,18 +130,24 @@ export function DurationInput(props: DurationInputProps) {
   const run = useAction();
   /** What was entered since the keyboard came. */
   const latest = useRef<{ readonly value: number | undefined }>(undefined);
-  /** Whether the digits went on from the hours to the minutes by themselves: "130" is half past one. */
-  const isInOneGo = useRef(false);
+  /**
+   * How the keyboard came to the minutes: the digits went on by themselves, so that "130" is half past one, or a point or
+   * comma led there, and "1.5" is, too.
+   */
+  const way = useRef<"in-one-go" | "by-point">(undefined);
   const id = valueElementId(setting);
   const [hours = "00", minutes = "00"] = clockText(defaultValue).split(":");
   const most = convertInput("time", maxTime) as number;
 
+  const numberIn = (digits: string) =>
+    way.current === "by-point" && digits.length === 1 ? Number(digits) * 6 : Number(digits);
+
   const change = (frame: HTMLElement) => {
     const [hourField, minuteField] = frame.querySelectorAll("input");
     const entered = [hourField!.value.trim(), minuteField!.value.trim()];
-    const inOneGo = isInOneGo.current ? /^(\d)(\d\d)$/.exec(entered.join("")) : null;
+    const inOneGo = way.current === "in-one-go" ? /^(\d)(\d\d)$/.exec(entered.join("")) : null;
     const texts = inOneGo?.slice(1) ?? entered;
-    const minutes = Number(texts[0]) * 60 + Math.min(Number(texts[1]), 59);
+    const minutes = Number(texts[0]) * 60 + Math.min(numberIn(texts[1]!), 59);
     // Whoever empties the hours of "10:00" has entered nothing, not a length of nothing.
     const isEmpty = minutes === 0 && texts.includes("");
     const value = isEmpty ? undefined : Math.min(minutes, most);
@@ -170,10 +176,7 @@ export function DurationInput(props: DurationInputProps) {
       disabled={disabled}
       aria-label={part === "hours" ? text("ui/hours", "Hours") : text("ui/minutes", "Minutes")}
       className="tc w2c"
-      onFocus={(focus) => {
-        focus.target.select();
-        isInOneGo.current = false;
-      }}
+      onFocus={({ target }) => target.select()}
       onChange={(typed) => {
         const { parentElement: frame, value } = typed.target;
         const entered = value.replace(/\D/g, "");
@@ -181,28 +184,31 @@ export function DurationInput(props: DurationInputProps) {
         // "1030", "9:30" and "930" can be typed in one go.
         const [first = "", ...next] = part === "hours" && isOver ? entered : [isOver ? String(max) : entered];
         typed.target.value = first;
-        if (part === "hours" && /^(\d\d|\d\D)$/.test(value)) {
+        if (part === "hours" && /^(\d\d|\d\D|[.,:])$/.test(value)) {
           const minutes = frame!.querySelectorAll("input")[1]!;
           minutes.focus();
-          isInOneGo.current = true;
+          way.current = "in-one-go";
           if (next.length > 0) {
             minutes.value = next.join("");
             minutes.setSelectionRange(next.length, next.length);
           }
         }
+        const [sign] = /\D/.exec(value) ?? [];
+        if (sign) way.current = sign === "." || sign === "," ? "by-point" : undefined;
         change(frame!);
       }}
       onKeyDown={(key) => {
-        if (/^\D$/.test(key.key)) isInOneGo.current = false;
         const by = { ArrowUp: 1, ArrowDown: -1 }[key.key];
         if (!by) return;
         key.preventDefault();
         const input = key.currentTarget;
-        input.value = String(Math.min(Math.max(Number(input.value) + by, 0), max)).padStart(2, "0");
+        input.value = String(Math.min(Math.max(numberIn(input.value) + by, 0), max)).padStart(2, "0");
         change(input.parentElement!);
       }}
       onBlur={({ target }) => {
-        if (target.value && !isOnlyAway(target)) target.value = target.value.padStart(2, "0");
+        if (isOnlyAway(target)) return;
+        if (target.value) target.value = String(numberIn(target.value)).padStart(2, "0");
+        way.current = undefined;
       }}
     />
   );
