@@ -97,6 +97,17 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   release();
   await sees(script, "LIGHTHOUSE");
 
+  const cell = script.locator(".strip-row", { hasText: /lighthouse/i }).locator('[data-column=":ie"]');
+  for (const [typed, shown] of [
+    ["x", "Ext."],
+    ["Int", "Int"],
+  ] as const) {
+    await cell.click();
+    await script.keyboard.type(typed);
+    await press(script, "Escape");
+    await expect.poll(() => cell.innerText()).toMatch(new RegExp(shown, "i"));
+  }
+
   await button(watching, "Main Schedule").click();
   await watching.getByRole("menuitem", { name: "Duplicate this version" }).click();
   const boards = () =>

@@ -12,7 +12,7 @@ import { type RowValues, resourceName } from "@model/schedule/row-values";
 import type { EditType } from "@model/schedule/tables";
 import type { Resource } from "@model/schedule/types";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
-import { leaveCell } from "../tables/leave-cell";
+import { leaveCell, OPENED_BY_LETTER } from "../tables/leave-cell";
 import { useMayWrite } from "../views/use-item";
 
 type Value = string | number | null | undefined;
@@ -62,7 +62,10 @@ export function ValueInput({
     if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
     key.stopPropagation();
-    leaveCell(key.currentTarget);
+    const field = key.currentTarget;
+    const isMistake = field.hasAttribute(OPENED_BY_LETTER) && field.value.length < 2;
+    if (key.key === "Escape" && isMistake) pending.current = undefined;
+    leaveCell(field);
     if (key.key === "Escape") onEscape?.();
   };
   return (
@@ -85,6 +88,7 @@ export function ValueInput({
       onBlur={(left) => {
         commit();
         handOver(left);
+        left.target.removeAttribute(OPENED_BY_LETTER);
       }}
       onKeyDown={leave}
     />

@@ -27,6 +27,7 @@ import { isRowDrag, leaveProps } from "../board/gestures";
 import { columnHeader } from "../views/table-texts";
 import type { Column } from "../views/view-queries";
 import { DaysInSight, useDaysInSight } from "./days-in-sight";
+import { OPENED_BY_LETTER } from "./leave-cell";
 import { useResize } from "./use-resize";
 
 /** On paper a table has all its rows, and nothing in it is selected, pinned or edited. */
@@ -176,6 +177,7 @@ function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEven
   if (isLetter(key)) {
     const field = edit();
     if (field?.isContentEditable) document.getSelection()?.selectAllChildren(field);
+    else field?.setAttribute(OPENED_BY_LETTER, "");
     return;
   }
   const moves: Readonly<Record<string, () => void>> = {
