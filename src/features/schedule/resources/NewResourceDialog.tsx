@@ -57,7 +57,8 @@ function TextField({ values, name, label, ...input }: TextFieldProps) {
           {...input}
           id={newResourceInputId(name)}
           autoComplete="off"
-          onKeyDown={({ key }) => key === "Enter" && name === "name" && dispatch(create)}
+          // In the departments it chooses one.
+          onKeyDown={({ key }) => key === "Enter" && name !== "department" && dispatch(create)}
         />
       )}
     </label>
@@ -163,7 +164,10 @@ function Card({ values }: OfForm) {
           activeValue={tag?.id}
           activeLabel={`${category}...`}
           aria-label={category}
-          onSelect={({ value }) => dispatch(setting("tag-id", value))}
+          onSelect={({ value }) => {
+            dispatch(setting("tag-id", value));
+            dispatch(event(":ui.input/focus", { "element-id": newResourceInputId("name") }));
+          }}
         />
       </div>
       <TextField
@@ -201,7 +205,12 @@ function Card({ values }: OfForm) {
 export function NewResourceDialog() {
   const values = useForm(form);
   return (
-    <Modal open={Boolean(values?.["open?"])} shadowEvent={cancel} aria-labelledby="new-resource-title">
+    <Modal
+      open={Boolean(values?.["open?"])}
+      // A contact is too much to lose by a key.
+      shadowEvent={values?.["new-contact?"] ? undefined : cancel}
+      aria-labelledby="new-resource-title"
+    >
       {values && <Card values={values} />}
     </Modal>
   );
