@@ -82,6 +82,8 @@ export const choosingOn = (boardId: ParagraphId | undefined, changes: Partial<Bo
   setKeysAt([":edit", ":schedule", ":on-board", keyOfBoard(boardId)], changes);
 
 export const inboxCollapsedFlag = ":schedule/inbox-view-collapsed?";
+/** Opens the inspector over a narrow window. */
+export const INSPECTOR_FLAG = ":schedule/narrow-inspector";
 
 /** The categories of the schedule's project, in their order. */
 export const scheduleTags = (state: State): readonly ProductionTag[] =>

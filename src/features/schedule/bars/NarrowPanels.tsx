@@ -6,11 +6,9 @@ import { Modal } from "@client/ui/overlays/Modal";
 import { useClose, useOpen } from "@client/ui/overlays/open-flag";
 import { type MouseEvent, useState } from "react";
 import { Inspector } from "../inspector/Inspector";
+import { INSPECTOR_FLAG } from "../state";
 import { VersionMenu } from "../versions/VersionMenu";
 import { AllLists } from "./lists";
-
-/** Opens the inspector over a narrow window. */
-export const INSPECTOR_FLAG = ":schedule/narrow-inspector";
 
 /** A narrow window has no sidebars, so the lists and the inspector open over it. */
 export function NarrowPanels() {

@@ -12,13 +12,14 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { tagName } from "@model/production/tags";
 import type { KeyboardEvent } from "react";
 import { inboxEntries, separator } from "../board/row-menus";
+import { INSPECTOR_FLAG } from "../state";
 import { boardName } from "../versions/VersionMenu";
 import { useItem, useMayWrite, useScheduledScripts } from "../views/use-item";
 import { type BoardViewKind, NAME_INPUT_ID, newViewTitle } from "../views/view-events";
 import { kindOfMode } from "../views/view-state";
 import { TargetNavigator } from "./assignments";
 import { FilterBar, FilterMenu } from "./FilterBar";
-import { INSPECTOR_FLAG, NarrowPanels } from "./NarrowPanels";
+import { NarrowPanels } from "./NarrowPanels";
 import { ChoiceMenu, entryChoices, entryLabel } from "./parts";
 import { ViewSettings } from "./ViewSettings";
 
@@ -270,6 +271,7 @@ export function ScheduleToolbar({ boardId }: { readonly boardId: ParagraphId | u
   const hasLeftPin = useSidebar("sidebar")?.isFloating;
   const hasRightPin = useSidebar("sidebar-right")?.isFloating;
   const isNarrow = useQuery(":window/narrow?");
+  const isFingerFirst = useQuery(":system/finger-first?");
   const mayWrite = useMayWrite();
   const board = useItem(boardId, ":schedule/board");
   return (
@@ -289,7 +291,7 @@ export function ScheduleToolbar({ boardId }: { readonly boardId: ParagraphId | u
         {isNarrow ? <NarrowPanels /> : board && <Step>{boardName(text, board)}</Step>}
         {naming ? <NameInput name={naming["edit-name"]} /> : <TitleArea />}
         <span className="ml-auto" />
-        {isNarrow && mayWrite && !naming && <HistoryButtons />}
+        {(isNarrow || isFingerFirst) && mayWrite && !naming && <HistoryButtons />}
         {!naming && boardId && <Controls boardId={boardId} />}
       </div>
       {scriptId && entryId && <VersionRow scriptId={scriptId} entryId={entryId} />}

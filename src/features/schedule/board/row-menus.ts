@@ -15,6 +15,7 @@ import { resourceName } from "@model/schedule/row-values";
 import { movingUnits } from "@model/schedule/strip-lists";
 import type { Row, Strip } from "@model/schedule/types";
 import { stripSetupMinutes } from "@model/schedule/values";
+import { INSPECTOR_FLAG } from "../state";
 import { rowsKindOf } from "../views/view-state";
 import type { Target } from "./drag-events";
 
@@ -204,11 +205,14 @@ function rowEntries(app: App, row: Row): MenuItems {
 }
 
 export function rowMenu(app: App, row: Row): MenuItems {
-  const inspect = entry(
-    app.text("schedule/inspect", "Show in inspector"),
-    ":phosphor/eye",
-    event(":schedule/select-row", { "row-id": row.id }),
-  );
+  const inspect: MenuItem = {
+    label: app.text("schedule/inspect", "Show in inspector"),
+    icon: ":phosphor/eye",
+    "on-click": [
+      event(":schedule/select-row", { "row-id": row.id }),
+      ...(answerNow(app, ":window/narrow?") ? [event(":ui/toggle-on", { flag: INSPECTOR_FLAG })] : []),
+    ],
+  };
   const entries = menuEntries(rowEntries(app, row));
   return entries.length > 0 ? [inspect, separator, ...entries] : [inspect];
 }
