@@ -243,9 +243,11 @@ function neighbour(state: State, ids: readonly ParagraphId[], of: ParagraphId | 
 
 handle(":table-read.play/play", (context, asked) => {
   const { state } = context;
-  const { order = [], cursor = 0, "current-id": currentId } = tableRead(state);
+  const { order = [], cursor = 0, "current-id": currentId, "once?": isOnce } = tableRead(state);
   const step = Number(Boolean(asked?.["next?"])) - Number(Boolean(asked?.["previous?"]));
-  if (step !== 0 && (order[cursor] !== currentId || cursor + step < 0)) {
+  // Only what is being heard comes to an end with its last line.
+  const leadsOut = cursor + step < 0 || (cursor + step >= order.length && !isRunning(state));
+  if (step !== 0 && (order[cursor] !== currentId || leadsOut)) {
     const readable = readableParagraphs(state, readSettings(state).vocalized);
     return jumpTo(state, neighbour(state, readable, currentId ?? undefined, step < 0));
   }
@@ -261,7 +263,7 @@ handle(":table-read.play/play", (context, asked) => {
     };
   }
   return {
-    "apply-ops": changes({ "ended-at": step > 0 ? (currentId ?? null) : null }),
+    "apply-ops": changes({ "ended-at": step > 0 && !isOnce ? (currentId ?? null) : null }),
     "dispatch-after": [stop],
   };
 });
