@@ -5,7 +5,7 @@ import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItems, pageBreaks } from "@model/document/analysis/analysis-readers";
-import { pageLabelAt } from "@model/document/analysis/page-label";
+import { pageNumbersAt } from "@model/document/analysis/page-label";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
@@ -14,15 +14,19 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 function startWithNumber(
   state: State,
   analysis: Analysis,
-  number: string,
+  number: number,
   isScene: boolean,
 ): ParagraphId | undefined {
   const format = state.document?.format;
   const settings = editedScript(state)?.info?.page;
   if (!isScene)
-    return pageBreaks(analysis).find((_, page) => pageLabelAt(analysis, page, format, settings) === number);
+    return pageBreaks(analysis).find((_, page) => {
+      const numbers = pageNumbersAt(analysis, page, settings);
+      return numbers && numbers[0] <= number && number <= numbers[1];
+    });
   const scene = navigationItems(analysis).find(
-    ({ "scene-number": own }) => own && formatSceneNumber(own, lookup(format?.elements, ":scene")) === number,
+    ({ "scene-number": own }) =>
+      own && formatSceneNumber(own, lookup(format?.elements, ":scene")) === String(number),
   );
   return scene?.["paragraph-id"];
 }
@@ -32,7 +36,7 @@ handle(":focus/go-to", ({ state, text }, { number, "scene?": isScene = false }) 
   const analysis = printedPages(state);
   const starts = !analysis ? [] : isScene ? analysis["outline-order"] : pageBreaks(analysis);
   const index = Math.min(starts.length, isScene ? Math.floor(number) : Math.max(1, Math.floor(number))) - 1;
-  const id = (analysis && startWithNumber(state, analysis, String(number), isScene)) ?? starts[index];
+  const id = (analysis && startWithNumber(state, analysis, number, isScene)) ?? starts[index];
   if (id)
     return {
       dispatch: [

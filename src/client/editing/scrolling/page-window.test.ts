@@ -5,12 +5,15 @@ import { testSystem } from "@client/core/test-system";
 import { pageWindowOpsOf } from "@client/core/window/page-window-ops";
 import { dict, dictById, lookup, setIn } from "@model/data";
 import { analyseDocument } from "@model/document/analysis/analyse-document";
+import { pageBreaks } from "@model/document/analysis/analysis-readers";
 import { emptyAnalysis, mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import { pageLabelAt } from "@model/document/analysis/page-label";
 import { makeScript } from "@model/document/fixtures";
-import { mainOrder, orderIds, type Paragraph } from "@model/document/paragraph";
-import { toPathOperations } from "@model/operations/applying/document-operations";
+import { mainOrder, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { applyDocumentOperations, toPathOperations } from "@model/operations/applying/document-operations";
 import { applyPathOperations } from "@model/operations/applying/path-operations";
 import type { DocumentOperation } from "@model/operations/types";
+import { lockPages } from "@model/production/page-locks";
 import { expect, test } from "vitest";
 import "@client/selection/select-events";
 import "@client/shell/layout/layout-metrics";
@@ -152,6 +155,30 @@ test("a scene is found by its own number before its place", () => {
   const system = testSystem({ state: analysed(6, setIn(before, path, { base: 4 })) });
   system.dispatch(event(":focus/go-to", { number: 4, "scene?": true }));
   expect(system.events()[1]?.[1]).toMatchObject({ "paragraph-id": second });
+});
+
+test("a locked page is found by each number that it stands for", () => {
+  const loose = makeScript({ pages: 10 });
+  const locking = lockPages(loose);
+  const locked = applyDocumentOperations(loose, locking.status === ":locked" ? locking.operations : []);
+  const paragraphs = orderParagraphs(locked).filter((line) =>
+    [5, 6].includes(line["locked-page"]?.base ?? 0),
+  );
+  const cut = applyDocumentOperations(locked, [
+    [":remove-paragraphs-after", { path: mainOrder, paragraphs }],
+  ]);
+  const state = analysed(10, cut);
+  const labels = pageBreaks(state.edit!.analysis!).map((_, page) =>
+    pageLabelAt(state.edit!.analysis!, page, state.document?.format, null),
+  );
+  expect(labels.slice(0, 6)).toEqual(["1", "2", "3", "4", "5-7", "8"]);
+  const found = [4, 5, 6, 7, 8].map((number) => {
+    const system = testSystem({ state });
+    system.dispatch(event(":focus/go-to", { number }));
+    const to = system.events()[1]?.[1] as { readonly "paragraph-id": string };
+    return labels[pageBreaks(state.edit!.analysis!).indexOf(to["paragraph-id"])];
+  });
+  expect(found).toEqual(["4", "5-7", "5-7", "5-7", "8"]);
 });
 
 test("a mask shows one scene, with what is written into it, until it is lifted", () => {
