@@ -214,12 +214,11 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
 const isUntyped = ({ kind, content, character, ...others }: Paragraph): boolean =>
   !lookup(documentElementTable, kind) &&
   kind !== ":citation" &&
-  !others["scene-number"] &&
   [content, character, others["right-character"], others["right-content"]].every((text) => !text?.t.trim());
 
-/** A scene of which nothing is written, such as that of a new beat. */
+/** A scene of which nothing is written, such as that of a new beat. Between others, its number keeps it. */
 function isUnwrittenScene(paragraph: Paragraph, index: number, all: readonly Paragraph[]): boolean {
-  if (paragraph.kind !== ":scene" || !isUntyped(paragraph)) return false;
+  if (paragraph.kind !== ":scene" || paragraph["scene-number"] || !isUntyped(paragraph)) return false;
   const next = all.find((other, k) => k > index && (other.kind === ":scene" || !isUntyped(other)));
   return next?.kind === ":scene";
 }

@@ -184,6 +184,13 @@ test("lines without a word at the end of a script leave no sign", () => {
   expect(paragraphsToMarkdown({}, script)).toBe("\nShe goes.");
 });
 
+test("an empty scene that was numbered leaves no sign at the end of a script, and keeps its place before others", () => {
+  const numbered = { ...line(":scene", ""), "scene-number": { base: 57 } };
+  const script = [line(":transition", "FADE OUT."), numbered];
+  expect(paragraphsToMarkdown({}, script)).toBe("\n> FADE OUT.");
+  expect(paragraphsToMarkdown({}, [...script, line(":scene", "INT. HALL")])).toContain("\n. #57#\n");
+});
+
 test("a scene of which nothing is written leaves no sign between two others", () => {
   const script = ["INT. HALL", "", "INT. PIER"].map((heading) => line(":scene", heading));
   expect(paragraphsToMarkdown({}, script)).toBe("\nINT. HALL\n\nINT. PIER");
