@@ -198,14 +198,14 @@ function Invitees() {
         />
       </SettingRow>
       <div className="copy-invitees">
-        <span className="flex-c gap2">
+        {/* biome-ignore lint/a11y/noLabelWithoutControl: the box is a button */}
+        <label className="flex-c gap2">
           <Checkbox
-            aria-labelledby="add-myself"
             status={form["revoke-self?"] ? ":unchecked" : ":checked"}
             onClick={() => set("revoke-self?", !form["revoke-self?"])}
           />
-          <span id="add-myself">{text("branch-copy/add-myself", "Add myself")}</span>
-        </span>
+          {text("branch-copy/add-myself", "Add myself")}
+        </label>
         <ContactSelect chosen={[...(form.invitees ?? [])]} projectId={projectId} {...members("invitees")} />
       </div>
       <textarea
