@@ -47,10 +47,10 @@ function useCandidates({ "from-ids": fromIds, "paragraph-id": paragraphId }: Mer
     ...(fromIds.length > 1 ? ofTag.filter(isSource) : []),
     ...ofTag.filter((tagging) => !isSource(tagging)),
   ];
-  const sceneId = breakdown["scene-of"].get(paragraphId ?? "") ?? "";
-  const inScene = paragraphId
-    ? all.filter(({ id }) => breakdown.taggings.get(id)?.["scene-ids"].has(sceneId))
-    : all;
+  // The inspector names no paragraph, since all of its element is merged. It shows one of this scene.
+  const panelScene = useQuery(":production/scene-id");
+  const sceneId = paragraphId ? breakdown["scene-of"].get(paragraphId) : panelScene;
+  const inScene = all.filter(({ id }) => breakdown.taggings.get(id)?.["scene-ids"].has(sceneId ?? ""));
   return { all, inScene, scenesOf };
 }
 
