@@ -39,8 +39,11 @@ function ListEntry({ id, isSelected }: { readonly id: string; readonly isSelecte
   const { dispatch, text } = useApp();
   const distribution = useDistribution(id);
   if (!distribution) return null;
-  const { info, "sent-at": sentAt } = distribution;
-  const title = info.subject?.trim() || kindText(text, info.kind);
+  const { info, description = "", "sent-at": sentAt } = distribution;
+  const subject = info.subject?.trim();
+  const title = subject || kindText(text, info.kind);
+  // Scripts have no subject, and would all look the same.
+  const headline = !subject && description.split("\n")[0]?.trim();
   return (
     <button
       type="button"
@@ -49,6 +52,7 @@ function ListEntry({ id, isSelected }: { readonly id: string; readonly isSelecte
       onClick={() => dispatch(event(":production.distro/select", { "distro-id": id }))}
     >
       {sentAt ? <b className="truncate">{title}</b> : <i className="truncate">{title}</i>}
+      {headline && <span className="truncate f7">{headline}</span>}
       <small>
         <Sender distribution={distribution} />
         {dateText(sentAt ?? distribution["inserted-at"])}
