@@ -15,14 +15,17 @@ import "./change-marks.css";
 
 function NoAccess() {
   const { text } = useApp();
+  const hasBoard = !useQuery(":window/narrow?");
   return (
     <div className="flex-col items-center gap3 pv5 sans f6">
       <p className="semibold">
         {text("page/no-script-access", "This draft doesn't have access to the script")}
       </p>
-      <SecondaryButton onClick={event(":outline/show-board")}>
-        {text("page/open-board", "Open Board")}
-      </SecondaryButton>
+      {hasBoard && (
+        <SecondaryButton onClick={event(":outline/show-board")}>
+          {text("page/open-board", "Open Board")}
+        </SecondaryButton>
+      )}
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
+import { uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
 import type { EditState, State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
@@ -38,3 +39,24 @@ test.each<[address: string | undefined, chosen: EditorView | undefined, shown: E
     expect(editorView(window.state)).toBe(shown);
   },
 );
+
+test.each<[parts: string, edit: EditState, tab: string]>([
+  ["its script", {}, ":document"],
+  [
+    "the beats alone",
+    { draft: { id: "d", info: { "excerpt-config": { "script?": false } } } } as unknown as EditState,
+    ":contents",
+  ],
+  ["the beats of a season", { "bible?": true }, ":contents"],
+])("on a phone a draft with %s opens where it has something to read", (_, edit, tab) => {
+  const state = {
+    topic: [":drafts", "d"] as unknown as Topic,
+    "env-info": { window: { "narrow?": true } },
+    "url-target": {},
+    edit: { loading: ":cache", draft: { id: "d" }, ...edit },
+  } as State;
+  const window = testSystem({ state });
+  window.dispatch(event(":drafts/first-view"));
+  window.dispatch(event(":drafts/initial-view"));
+  expect(uiSetting(window.state, ":mobile/editor-tab")).toBe(tab);
+});

@@ -248,8 +248,11 @@ function neededView(state: State): AppEvent | false {
   const excerpt = state.edit?.draft?.info?.["excerpt-config"];
   const isSeason = Boolean(state.edit?.["bible?"]);
   if (excerpt?.["outline?"] === false) return event(":outline/hide-board");
-  if (isNarrowWindow(state))
-    return isSeason && event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" });
+  if (isNarrowWindow(state)) {
+    const isOnText = uiSetting(state, ":mobile/editor-tab") === ":document";
+    const isWrong = isOnText && (isSeason || excerpt?.["script?"] === false);
+    return isWrong && event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" });
+  }
   const isOnText = editorView(state) === ":script";
   const isOnArc = uiSetting(state, ":board-layout") === ":arc";
   const isWrong = isSeason ? isOnText || isOnArc : isOnText && excerpt?.["script?"] === false;

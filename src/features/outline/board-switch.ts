@@ -13,6 +13,7 @@ import { introductionTo } from "@features/help/videos/introductions";
 import { beatLinksOf } from "@model/document/beat-links";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { hasScript } from "./edits";
 import type { BoardLayout } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -83,6 +84,9 @@ handle(":outline/hide-board", ({ state }, payload) => {
 });
 
 handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId, "paragraph-id": named }) => {
+  // Who works in the treatment or the arc stays there.
+  const opening = beatId && { "card-id": beatId, "show-board?": !isUiToggled(state, flag) };
+  if (opening && !hasScript(state)) return { "dispatch-after": [event(":outline/open-card", opening)] };
   const id = named ?? (beatId && beatLinksOf(state.document).links.get(beatId));
   const scroll = event(":focus/scroll-to", {
     "paragraph-id": id,

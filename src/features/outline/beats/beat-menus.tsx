@@ -26,7 +26,7 @@ import { statusList } from "@model/statuses/statuses";
 import type { MouseEvent } from "react";
 import { selectedBeats } from "../board/shown-beats";
 import { AssigneeList } from "../cards/AssigneeList";
-import { shownLayout } from "../edits";
+import { hasScript, shownLayout } from "../edits";
 import { blockKinds, lineCountOf, lossOf, setHeadingKind } from "./beat-events";
 import { cardMoves, columnMoves, hasTitleBeats } from "./move-entries";
 import { hiddenUnder } from "./sub-beat-events";
@@ -357,9 +357,10 @@ const contentsEntries: Builder = (context, beat) => {
       ),
     separator,
     mayWrite && !isDocumentFlavour(state) && entry(text("edit", "Edit"), select, { icon: ":ui/edit" }),
-    entry(text("board/focus-script", "Focus script on beat"), event(":page/mask", { "item-id": id }), {
-      icon: ":sidebar/focus",
-    }),
+    hasScript(state) &&
+      entry(text("board/focus-script", "Focus script on beat"), event(":page/mask", { "item-id": id }), {
+        icon: ":sidebar/focus",
+      }),
   ];
   if (!mayWrite) return reading;
   return [

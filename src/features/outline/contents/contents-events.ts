@@ -20,7 +20,7 @@ import { beatsPath, isBeat } from "@model/outline/cards";
 import { contentsItems, dropContentsItemOps, itemAt, landingItem } from "@model/outline/contents-drops";
 import { type Ids, inboxOrder, sectionIds } from "@model/outline/outline";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
-import { outlineEdit } from "../edits";
+import { hasScript, outlineEdit } from "../edits";
 import { boardColumns } from "../season/season-state";
 import { editInfo, editInfoOps } from "../state";
 import {
@@ -192,7 +192,7 @@ handle(":nav-outline/restore-mask", ({ state }, payload) => {
   const draft = state.edit?.draft;
   const remembered = accountSetting(state, [":drafts", draft?.id ?? "", ":mask", ":item-id"]);
   const id = draft?.info?.["excerpt-config"]?.["focus-beat-id"] ?? payload?.["item-id"] ?? remembered;
-  if (typeof id !== "string") return;
+  if (typeof id !== "string" || !hasScript(state)) return;
   // Safe: any other text finds nothing.
   const item = itemAt(contentsItems(state), id as ParagraphId);
   if (!item) return;
