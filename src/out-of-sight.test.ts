@@ -2,11 +2,16 @@
 // An action changes what it shows, and what several places show has one name in all of them.
 import type { System } from "@client/core/loop/components";
 import { type AppEvent, type Events, event } from "@client/core/loop/events";
+import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { type App, AppContext } from "@client/core/views/view";
+import { currentOrder } from "@client/editing/focus/focus-ops";
 import { stepListOf } from "@client/shell/palette-steps";
 import { CallSheetModal } from "@features/call-sheets/editor/CallSheetModal";
+import { applicableEntries } from "@features/commands/applicable-commands";
+import { eventsOf } from "@features/commands/command-entry";
+import { allEntries } from "@features/commands/command-groups";
 import { choicesFor } from "@features/outline/search/choices";
 import { chosen, type ViewMode } from "@features/schedule/state";
 import { TableReadDialogs } from "@features/table-read/Dialogs";
@@ -19,10 +24,12 @@ import {
   keys,
   lookup,
   merge,
+  nameOf,
   put,
   setOf,
   values,
 } from "@model/data";
+import { containerKind } from "@model/document/containers";
 import { effectiveFormat } from "@model/document/document-format";
 import { type NewFields, newParagraphOfKind } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
@@ -32,6 +39,7 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { outlineText } from "@model/files/draft-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentOf } from "@model/files/test-script";
+import { isBeat, isElementKind } from "@model/outline/cards";
 import { headingIds } from "@model/outline/contents-drops";
 import { printAnalysis } from "@model/print/lay-out-pages";
 import { printScript } from "@model/print/print-script";
@@ -405,4 +413,109 @@ test.each<readonly [what: string, document: Document, events: readonly AppEvent[
   const place = chosen(window.state).selection?.["row-id"] ?? window.state.edit?.tfm?.["paragraph-id"];
   expect([place, ...notices].filter(Boolean).join(", ")).toBe(seen);
   root.unmount();
+});
+
+const idea = made("idea", ":document/note", { title: { t: "Storm" }, "paragraph-order": [id("thinking")] });
+const withNote = {
+  ...withRole,
+  paragraphs: merge(withRole.paragraphs, dictById([idea, made("thinking", ":general")])),
+  notes: [idea.id],
+};
+const partial = { id: "d", "script-id": "s", info: { "excerpt-config": { "script?": false } } };
+const starts: readonly (readonly [edit: object, ...AppEvent[]])[] = [
+  [{}],
+  [{}, event(":research-mode/open", { "note-id": idea.id })],
+  [{ draft: partial }, event(":outline/show-board", { layout: ":treatment" })],
+  [{ "bible?": true }, event(":outline/show-board", {})],
+  [{ "readonly?": true }],
+];
+
+/** What a way to a card sends; nothing where it isn't offered. */
+type Way = (window: ReturnType<typeof testSystem>) => readonly unknown[];
+
+const inBeatMenu =
+  (label: string): Way =>
+  (window) => {
+    // Only the board lists the beats of a season outline.
+    if (window.state.edit?.["bible?"]) return [];
+    const place = { position: [0, 0], "button-height": 0 } as const;
+    window.dispatch(event(":outline/open-menu", { "beat-id": id("opening"), menu: ":contents", ...place }));
+    const items = window.state.edit?.ui?.["context-menu"]?.items ?? [];
+    return items.flatMap((item) =>
+      item && "label" in item && item.label === label ? [item["on-click"]] : [],
+    );
+  };
+const byKey =
+  (name: Keyword): Way =>
+  ({ state }) =>
+    applicableEntries(state, allEntries)
+      .filter((entry) => entry["shortcut-id"] === name)
+      .flatMap((entry) => eventsOf(state, entry));
+const newBeat = { "note-id": idea.id, "force-connect?": true, title: "Storm" };
+
+/** Where the card is that has the caret or is open; "?" if nobody sees it there. */
+function placeOf(state: State): string {
+  const { selection, paragraphs: infos, "sidebar-right": sidebar } = state.edit ?? {};
+  const infoOf = (card: Paragraph | undefined) => lookup(infos, card?.id ?? id(""));
+  const open = Array.from(values(state.document?.paragraphs)).find((each) => infoOf(each)?.["card-open?"]);
+  const card = paragraphById(state, selection?.["focus-id"]) ?? open;
+  const view = editorView(state);
+  if (isElementKind(card?.kind))
+    return sidebar?.tab === ":story-elements" && view !== ":research" ? "elements" : "?";
+  if (infoOf(card)?.["editing-in"] === ":left-sidebar") return "contents";
+  if (containerKind(state, currentOrder(state)) === ":note") return "note";
+  const isOnPage = card !== undefined && !isBeat(card);
+  return view && isOnPage === (view === ":script") ? nameOf(view) : "?";
+}
+
+// From the text, from "Develop", from the outline of a copy without its script, in a season outline, and as a reader.
+test.each<readonly [string, Way, string]>([
+  ["“Open beat in board”", inBeatMenu("Open beat in board"), "board, board, board, -, board"],
+  ["the key of the board", byKey(":outline/board"), "board, board, -, -, board"],
+  [
+    "a link to a beat",
+    () => [event(":outline/open-item", { id: id("opening") })],
+    "board, board, board, board, board",
+  ],
+  [
+    "a link to a character",
+    () => [event(":outline/open-item", { id: role.id })],
+    "elements, elements, elements, elements, elements",
+  ],
+  [
+    "a click in the contents",
+    () => [event(":outline/jump-to-beat-in-script", { "beat-id": id("opening") })],
+    "script, script, treatment, board, script",
+  ],
+  [
+    "a name above a beat's note",
+    () => [event(":notes/open-note-or-card-note", { "card-or-note-id": role.id })],
+    "note, note, note, note, elements",
+  ],
+  [
+    "“Create beat from note”",
+    ({ state }) => (state.edit?.["readonly?"] ? [] : [event(":outline/add-beat", newBeat)]),
+    "script, contents, treatment, board, -",
+  ],
+  ["“Add beat below”", inBeatMenu("Add beat below"), "script, contents, treatment, -, -"],
+])("%s leads to a card that one sees", async (_, way, seen) => {
+  const found: string[] = [];
+  for (const [edit, ...before] of starts) {
+    const state = {
+      topic: [":drafts", "d"],
+      "env-info": { app: "kestranepro" },
+      "current-account": { id: "ada" },
+      document: withNote,
+      edit: { loading: ":done", draft: { id: "d", "script-id": "s" }, ...edit },
+    } as unknown as State;
+    const window = testSystem({ state, given, run: ["when-drawn"] });
+    for (const each of before) window.dispatch(each);
+    const sent = way(window);
+    // Safe: menus and keys send events.
+    for (const each of sent) window.dispatch(each as AppEvent);
+    // What waits for the next drawing has run by then.
+    await Promise.resolve();
+    found.push(sent.length > 0 ? placeOf(window.state) : "-");
+  }
+  expect(found.join(", ")).toBe(seen);
 });

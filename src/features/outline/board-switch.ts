@@ -49,6 +49,8 @@ handle(":outline/show-board", ({ state }, payload) => {
       event(":focus/unset"),
       event(":board/recalc-column-width"),
       introductionTo("outline", state),
+      // A note that is being developed would go on standing in front of it.
+      event(":research-mode/exit"),
     ),
     "set-url-params": {
       params: [

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { focusField } from "@client/core/window/held-keys";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -103,9 +104,10 @@ declare module "@client/core/loop/events" {
 function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefined, how: AddBeat): Effects {
   const layout = shownLayout(state);
   const id = beat.id;
-  // On a phone the page is hidden behind the contents, and what is typed there would be lost.
-  const isPageHidden =
-    isNarrowWindow(state) && (uiSetting(state, ":mobile/editor-tab") ?? ":document") !== ":document";
+  // Behind the contents of a phone, or a note that is being developed, what is typed there would be lost.
+  const isPageHidden = isNarrowWindow(state)
+    ? (uiSetting(state, ":mobile/editor-tab") ?? ":document") !== ":document"
+    : editorView(state) === ":research";
   if (how["from-sidebar?"] || isPageHidden || (!layout && !scene)) {
     const select = { "beat-id": id, "inbox?": !scene, "open?": true };
     return { "dispatch-after": [event(":nav-outline/select-item", select)] };

@@ -241,12 +241,16 @@ handle(":outline/open-card-note", ({ state }, { "card-id": id }) => {
   };
 });
 
-handle(":outline/open-element-card", (_, { id, caret }) => ({
-  dispatch: [
+handle(":outline/open-element-card", ({ state }, { id, caret }) => {
+  const opening = [
     event(":sidebar-right/open", { tab: ":story-elements" }),
     event(":outline/open-card", { "card-id": id, ...(caret && { caret }) }),
-  ],
-}));
+  ];
+  // A note that is being developed has no such sidebar beside it. The text that comes back takes the caret first.
+  return editorView(state) === ":research"
+    ? { dispatch: [event(":research-mode/exit")], "when-drawn": opening }
+    : { dispatch: opening };
+});
 
 handle(":outline/open-item", ({ state }, { id, "in-script?": isInScript }) => {
   const item = knownCard(state, id);
