@@ -468,6 +468,19 @@ function placeOf(state: State): string {
   return view && isOnPage === (view === ":script") ? nameOf(view) : "?";
 }
 
+function draftWith(edit: object, before: readonly AppEvent[]) {
+  const state = {
+    topic: [":drafts", "d"],
+    "env-info": { app: "kestranepro" },
+    "current-account": { id: "ada" },
+    document: withNote,
+    edit: { loading: ":done", draft: { id: "d", "script-id": "s" }, ...edit },
+  } as unknown as State;
+  const window = testSystem({ state, given, run: ["when-drawn"] });
+  for (const each of before) window.dispatch(each);
+  return window;
+}
+
 // From the text, from "Develop", from the outline of a copy without its script, in a season outline, and as a reader.
 test.each<readonly [string, Way, string]>([
   ["“Open beat in board”", inBeatMenu("Open beat in board"), "board, board, board, -, board"],
@@ -501,15 +514,7 @@ test.each<readonly [string, Way, string]>([
 ])("%s leads to a card that one sees", async (_, way, seen) => {
   const found: string[] = [];
   for (const [edit, ...before] of starts) {
-    const state = {
-      topic: [":drafts", "d"],
-      "env-info": { app: "kestranepro" },
-      "current-account": { id: "ada" },
-      document: withNote,
-      edit: { loading: ":done", draft: { id: "d", "script-id": "s" }, ...edit },
-    } as unknown as State;
-    const window = testSystem({ state, given, run: ["when-drawn"] });
-    for (const each of before) window.dispatch(each);
+    const window = draftWith(edit, before);
     const sent = way(window);
     // Safe: menus and keys send events.
     for (const each of sent) window.dispatch(each as AppEvent);
@@ -518,4 +523,14 @@ test.each<readonly [string, Way, string]>([
     found.push(sent.length > 0 ? placeOf(window.state) : "-");
   }
   expect(found.join(", ")).toBe(seen);
+});
+
+test("undoing a beat that was added beside a developed note leads back to the one above it", async () => {
+  const beatAbove = event(":outline/add-beat", newBeat);
+  const window = draftWith({}, [event(":research-mode/open", { "note-id": idea.id }), beatAbove]);
+  const above = window.state.edit?.selection?.["focus-id"];
+  window.dispatch(event(":outline/add-beat", { "beat-id": above, "from-sidebar?": true }));
+  window.dispatch(event(":undo"));
+  await Promise.resolve();
+  expect([window.state.edit?.selection?.["focus-id"], placeOf(window.state)]).toEqual([above, "contents"]);
 });

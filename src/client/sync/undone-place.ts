@@ -136,7 +136,7 @@ function reopening(
   const caret = { field, offset };
   if (isElementKind(paragraph?.kind)) return [event(":outline/open-element-card", { id, caret })];
   if (!isBeat(paragraph)) return [];
-  if (view !== ":script") return [event(":outline/open-card", { "card-id": id, caret })];
+  if (showsBeats(view)) return [event(":outline/open-card", { "card-id": id, caret })];
   const row = { "beat-id": id, "inbox?": !isOnBoard(state, id), "open?": true, caret };
   return [event(":nav-outline/select-item", row)];
 }
