@@ -143,7 +143,7 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
   await expect.poll(tagged, patient).toEqual({ marked: [], titles: ["Kitchen", "Nora"] });
 });
 
-test("a name that is being typed stays when a mode or a narrow window takes its panel away", async () => {
+test("a name that is being typed stays when a mode, a narrow window or the end of the page takes it away", async () => {
   const { draft, page } = await inBreakdown("author");
   const name = page.getByLabel("Script name");
   const character = page.locator("#sidebar-right-panel .element-card");
@@ -167,6 +167,19 @@ test("a name that is being typed stays when a mode or a narrow window takes its 
     await expect.poll(async () => encode(await ada.document(draft)), patient).toContain(typed);
     await comeBack();
   }
+
+  // The page goes while its writer is in another window, where no field hears of it from the browser.
+  await toggleMode();
+  await button(page, "View breakdown elements").click();
+  await button(page, "Add category").click();
+  await page.keyboard.type("Boats");
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  await (await page.context().newPage()).bringToFront();
+  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(false);
+  await page.goto("about:blank");
+  const { "script-id": id } = await ada.client.ask([":drafts", draft]);
+  await expect.poll(async () => encode(await ada.client.ask([":scripts", id])), patient).toContain("Boats");
 });
 
 test("a reader sees both modes and writes nothing", async () => {

@@ -150,9 +150,10 @@ function regain(pressed: KeyboardEvent): void {
   if (!active.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
 }
 
-function leave({ target, relatedTarget }: FocusEvent): void {
+function leave({ target, relatedTarget, isTrusted }: FocusEvent): void {
   const field = target as Element;
-  awayFrom = isOnlyAway(field) ? field : undefined;
+  // `leaveField` also tells a field to which its writer still comes back.
+  if (isTrusted) awayFrom = isOnlyAway(field) ? field : undefined;
   const isDone =
     /^(Enter|Escape)$/.test(lastKey?.key ?? "") && field.matches(":read-write") && !way.at(-1)?.isText;
   queueMicrotask(() => {

@@ -18,6 +18,8 @@ export function leaveField({ document }: Window): void {
   if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
   const { selectionStart: start, selectionEnd: end } = field;
   field.blur();
+  // While its writer is in another window, the browser tells no field.
+  if (!document.hasFocus()) field.dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
   field.focus({ preventScroll: true });
   if (start !== null) field.setSelectionRange(start, end);
 }
