@@ -10,6 +10,7 @@ import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { spellcheckOf, spellcheckOps, type Tour } from "./state";
 import { TourBox } from "./TourBox";
+import "./tour";
 
 const tourAt = (start: number): Tour => ({
   "active?": true,
@@ -22,14 +23,15 @@ handle(":spellcheck.tour/correct", ({ state }) => ({
   "apply-ops": spellcheckOps({ tour: tourAt(startOf(state) + 4) }),
 }));
 
-test("a double click on Learn leaves the next word alone", () => {
+function boxWith(tour: Tour) {
   const app = testSystem({
-    state: { edit: { spellcheck: { tour: tourAt(0) } } } as unknown as State,
+    state: { edit: { spellcheck: { tour } } } as unknown as State,
     given: { platform: { window, now: Date.now, newId: () => "" } },
   });
   installPageListeners(app.system);
   const { dispatch, subscribe } = app;
   const context = { dispatch, subscribe, text: (_, english) => english } as Partial<App> as App;
+  document.body.replaceChildren();
   const page = document.body.appendChild(document.createElement("div"));
   flushSync(() =>
     createRoot(page).render(
@@ -38,6 +40,11 @@ test("a double click on Learn leaves the next word alone", () => {
       </AppContext>,
     ),
   );
+  return { app, page };
+}
+
+test("a double click on Learn leaves the next word alone", () => {
+  const { app, page } = boxWith(tourAt(0));
   const click = (detail: number) =>
     flushSync(() => {
       const learn = page.querySelector(".tour-choice")!;
@@ -49,4 +56,15 @@ test("a double click on Learn leaves the next word alone", () => {
   expect(startOf(app.state)).toBe(4);
   click(1);
   expect(startOf(app.state)).toBe(8);
+});
+
+test.each([
+  ["no word is left", true, ["Stop"]],
+  ["no word is left and the text has the keyboard", false, ["Stop", "Continue"]],
+])("where %s, Stop closes the box", (_, isActive, labels) => {
+  const { page } = boxWith({ "active?": isActive, current: null });
+  const buttons = [...page.querySelectorAll("button")];
+  expect(buttons.map(({ textContent }) => textContent)).toEqual(labels);
+  flushSync(() => buttons[0]!.click());
+  expect(page.textContent).toBe("");
 });

@@ -68,19 +68,18 @@ function Body({ tour: { "active?": isActive, current, suggestions } }: { readonl
 
 function Footer({ tour: { "active?": isActive, current } }: { readonly tour: Tour }) {
   const { text } = useApp();
-  if (isActive && !current) return null;
   return (
     <footer>
-      {current && (
-        <SecondaryButton small onClick={stop}>
-          {text("stop", "Stop")}
+      <SecondaryButton small onClick={stop}>
+        {text("stop", "Stop")}
+      </SecondaryButton>
+      {isActive && <kbd className="mr-auto">Esc</kbd>}
+      {isActive && current && <kbd>Tab</kbd>}
+      {(!isActive || current) && (
+        <SecondaryButton small onClick={isActive ? next : event(":spellcheck.tour/continue")}>
+          {isActive ? text("next", "Next") : text("continue", "Continue")}
         </SecondaryButton>
       )}
-      {isActive && <kbd className="mr-auto">Esc</kbd>}
-      {isActive && <kbd>Tab</kbd>}
-      <SecondaryButton small onClick={isActive ? next : event(":spellcheck.tour/continue")}>
-        {isActive ? text("next", "Next") : text("continue", "Continue")}
-      </SecondaryButton>
     </footer>
   );
 }

@@ -16,6 +16,7 @@ import "./follow-edits";
 import { languageName } from "./languages";
 import "./queue";
 import { misspellingsIn, spellcheckOf, textOf, wantedLocale } from "./state";
+import "./tour";
 
 beforeEach(() => void vi.useFakeTimers());
 
@@ -211,4 +212,13 @@ test.each([
   tellTimesIn(language);
   onTestFinished(() => tellTimesIn("en"));
   expect(["en_US", "fr"].map(languageName)).toEqual([english, french]);
+});
+
+test("who has switched the check off isn't told that there are no mistakes", () => {
+  const { app } = checking(["aq"]);
+  const off = { p: [":current-account", ":settings", ":spelling"], set: { "disabled?": true } } as const;
+  applyToState(app.system, [off]);
+  app.dispatch(event(":spellcheck.tour/toggle", { "force?": true }));
+  expect(spellcheckOf(app.state).tour).toBeNull();
+  expect(app.events()).toContainEqual([":notifications/show", expect.objectContaining({ kind: ":info" })]);
 });

@@ -19,14 +19,24 @@ declare module "@client/core/loop/events" {
 
 const goOn = event(":spellcheck.tour/go-to", { step: 0 });
 
-handle(":spellcheck.tour/toggle", (_, payload) =>
-  payload?.["force?"]
-    ? {
-        "apply-ops": spellcheckOps({ tour: { "active?": true }, popover: null }),
-        "dispatch-after": [event(":focus/blur"), goOn],
-      }
-    : { "apply-ops": spellcheckOps({ tour: null, focused: null }), dispatch: [event(":focus/restore")] },
-);
+handle(":spellcheck.tour/toggle", ({ state, text }, payload) => {
+  if (!payload?.["force?"])
+    return { "apply-ops": spellcheckOps({ tour: null, focused: null }), dispatch: [event(":focus/restore")] };
+  // Where nothing is checked, no mistakes would be found.
+  if (state["current-account"]?.settings?.spelling?.["disabled?"]) {
+    const notice = event(":notifications/show", {
+      "notification-id": ":spellcheck/off",
+      kind: ":info",
+      message: text("spellcheck/off", "The spellcheck is switched off."),
+      button: { label: text("enable", "Enable"), event: event(":spellcheck/toggle") },
+    });
+    return { dispatch: [notice] };
+  }
+  return {
+    "apply-ops": spellcheckOps({ tour: { "active?": true }, popover: null }),
+    "dispatch-after": [event(":focus/blur"), goOn],
+  };
+});
 
 function misspellingAt(
   state: State,
