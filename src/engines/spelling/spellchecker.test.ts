@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { dictionaryPackages } from "@model/spelling/dictionaries";
 import type { CheckerAnswer } from "@model/spelling/messages";
+import { isInsideSentence, wordRanges } from "@model/spelling/words";
 import { expect, test } from "vitest";
 import { Spellchecker } from "./spellchecker";
 
@@ -26,9 +27,11 @@ function checker(disk = new Map<string, Uint8Array>(), download = fromPackages) 
     answers,
     disk,
     take: checks.take.bind(checks),
-    async suggestions(word: string, locale = "en_US"): Promise<readonly string[]> {
+    async suggestions(text: string, locale = "en_US"): Promise<readonly string[]> {
+      const [start, end] = wordRanges(text).at(-1)!;
+      const word = text.slice(start, end);
       void checks.take([":spellcheck/set-dict", { locale, "account-id": "ann" }]);
-      await checks.take([":spellcheck/correct", { word }]);
+      await checks.take([":spellcheck/correct", { word, "inside-sentence?": isInsideSentence(text, start) }]);
       const [id, result] = answers.at(-1)!;
       return id === ":spellcheck/show" ? result.suggestions : [];
     },
@@ -63,13 +66,13 @@ test.each([
   ["en_US", "TEH", "THE"],
   ["en_US", "dont", "don't"],
   ["en_US", "Didnt", "Didn't"],
+  ["en_US", "Goerge", "George"],
+  ["en_US", "Herny", "Henry"],
+  ["en_US", "She waits for Thmas", "Thomas"],
+  ["en_US", "She waits. Becase", "Because"],
   ["de", "Arbiet", "Arbeit"],
-])("%s first suggests for %j", async (locale, word, first) => {
-  expect((await checker().suggestions(word, locale))[0]).toBe(first);
-});
-
-test("a misspelt name isn't pushed down by everyday words", async () => {
-  expect((await checker().suggestions("Goerge")).slice(0, 2)).toContain("George");
+])("%s first suggests for the last word of %j", async (locale, text, first) => {
+  expect((await checker().suggestions(text, locale))[0]).toBe(first);
 });
 
 test("learned words last through a restart without a line, for their account alone", async () => {

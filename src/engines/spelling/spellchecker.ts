@@ -21,6 +21,8 @@ export interface FileStore {
   write(files: readonly (readonly [name: string, content: Uint8Array])[]): Promise<void>;
 }
 
+type Correction = Extract<CheckerRequest, readonly [":spellcheck/correct", unknown]>[1];
+
 export type Surroundings = {
   readonly files: FileStore;
   /** Fetches a path such as "en-GB/index.aff" from the repository of dictionaries; fails unless all of it came. */
@@ -33,6 +35,13 @@ const EMPTY_USER_FILE = "100\n";
 
 const withCapital = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1);
 const withoutApostrophes = (word: string): string => word.replace(/['’]/g, "");
+
+/** Whether only two neighbouring letters have changed places. */
+function isSwapped(a: string, b: string): boolean {
+  let at = 0;
+  while (at < a.length && a[at] === b[at]) at++;
+  return at < a.length && a === b.slice(0, at) + b.charAt(at + 1) + b.charAt(at) + b.slice(at + 2);
+}
 
 /** The first of both lists, then the second of both, and so on; each word once. */
 const byTurns = (a: readonly string[], b: readonly string[]): readonly string[] => [
@@ -73,7 +82,7 @@ export class Spellchecker {
         return answer([":spellcheck/result", { "batch-id": payload["batch-id"], locale, misspellings }]);
       }
       case ":spellcheck/correct":
-        return answer([":spellcheck/show", { ...payload, suggestions: this.suggest(payload.word) }]);
+        return answer([":spellcheck/show", { ...payload, suggestions: this.suggest(payload) }]);
       case ":spellcheck/learn":
         return this.learn(payload.word);
     }
@@ -182,19 +191,23 @@ export class Spellchecker {
     return { id, ranges, "other-language?": isOtherLanguage(words.length, ranges.length) };
   }
 
-  private suggest(given: string): readonly string[] {
+  private suggest({ word: given, "inside-sentence?": isInside }: Correction): readonly string[] {
     if (!this.loaded) return [];
     const { dictionary, locale } = this.loaded;
     const word = withStraightApostrophes(given.trim());
     const asWritten = dictionary.suggest(word);
     const small = word.toLowerCase();
     const hasCapital = word !== small && word.slice(1) === small.slice(1);
-    // For a word with a capital, dictionaries think of names first, but most often it only begins a sentence.
+    // For a word with a capital, dictionaries think of names first, but the first one of a sentence is seldom one.
     const usual = hasCapital ? dictionary.suggest(small).map(withCapital) : [];
     // In German it is a noun more often.
-    const suggestions = locale.startsWith("de") ? byTurns(asWritten, usual) : byTurns(usual, asWritten);
-    const lacksApostrophe = (right: string) => withoutApostrophes(right) === withoutApostrophes(word);
-    const sorted = suggestions.toSorted((a, b) => Number(lacksApostrophe(b)) - Number(lacksApostrophe(a)));
+    const isName = isInside || locale.startsWith("de");
+    const suggestions = isName ? byTurns(asWritten, usual) : byTurns(usual, asWritten);
+    const likeness = (right: string) =>
+      withoutApostrophes(right) === withoutApostrophes(word)
+        ? 2
+        : Number(isSwapped(right.toLowerCase(), small));
+    const sorted = suggestions.toSorted((a, b) => likeness(b) - likeness(a));
     return given.includes("’") ? sorted.map((each) => each.replaceAll("'", "’")) : sorted;
   }
 

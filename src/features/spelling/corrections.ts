@@ -6,7 +6,12 @@ import { entries } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { replacementChange } from "@model/search/replacing";
-import { learnedForms, nameBehindApostrophe, withStraightApostrophes } from "@model/spelling/words";
+import {
+  isInsideSentence,
+  learnedForms,
+  nameBehindApostrophe,
+  withStraightApostrophes,
+} from "@model/spelling/words";
 import {
   misspellingsIn,
   misspellingsOp,
@@ -41,11 +46,11 @@ function isMisspelling(state: State, asked: Word): boolean {
 
 const hide = spellcheckOps({ popover: null });
 
-handle(":spellcheck/suggest", ({ state }, request) =>
-  isMisspelling(state, request)
-    ? { spellchecker: [[":spellcheck/correct", request]] }
-    : { dispatch: [event(":spellcheck/hide")] },
-);
+handle(":spellcheck/suggest", ({ state }, request) => {
+  if (!isMisspelling(state, request)) return { dispatch: [event(":spellcheck/hide")] };
+  const isInside = isInsideSentence(textOf(state, request["paragraph-id"]), request.selection.offset);
+  return { spellchecker: [[":spellcheck/correct", { ...request, "inside-sentence?": isInside }]] };
+});
 
 const isForPopover = (answer: object): answer is Suggestions => "selection-pos" in answer;
 

@@ -4,6 +4,7 @@ import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { dict, indexOfId } from "@model/data";
 import { mainOrder, orderIds } from "@model/document/paragraph";
+import { isInsideSentence } from "@model/spelling/words";
 import { type Misspelling, misspellingsIn, spellcheckOf, spellcheckOps, textOf } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -61,15 +62,15 @@ handle(":spellcheck.tour/go-to", ({ state }, { step }) => {
   if (!tour) return;
   const current = misspellingAt(state, tour.current, step);
   if (!current) return { "apply-ops": spellcheckOps({ tour: { ...tour, current: null }, focused: null }) };
+  const { id, range, word } = current;
+  const isInside = isInsideSentence(textOf(state, id), range[0]);
   return {
     "apply-ops": spellcheckOps({
       tour: { ...tour, current, suggestions: null },
-      focused: dict([[current.id, current.range]]),
+      focused: dict([[id, range]]),
     }),
-    spellchecker: [[":spellcheck/correct", { word: current.word }]],
-    dispatch: [
-      event(":focus/scroll-to", { "paragraph-id": current.id, "order-path": mainOrder, block: "center" }),
-    ],
+    spellchecker: [[":spellcheck/correct", { word, "inside-sentence?": isInside }]],
+    dispatch: [event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder, block: "center" })],
   };
 });
 

@@ -10,7 +10,7 @@ type CheckerRequests = {
   ":spellcheck/add-dict": { readonly locale: string };
   ":spellcheck": { readonly "batch-id": string; readonly paragraphs: readonly CheckedText[] };
   /** The whole payload comes back with the suggestions. */
-  ":spellcheck/correct": { readonly word: string };
+  ":spellcheck/correct": { readonly word: string; readonly "inside-sentence?"?: boolean };
   ":spellcheck/learn": { readonly word: string };
 };
 

@@ -22,6 +22,10 @@ export function isOneWord(text: string): boolean {
   return start === 0 && end === text.length;
 }
 
+/** A capital means a name there. */
+export const isInsideSentence = (text: string, start: number): boolean =>
+  /[\p{L}\p{N},;] $/u.test(text.slice(0, start));
+
 /** A dictionary can't judge a word that is written in none of its letters. */
 export const isForeignScript = (word: string, locale: string): boolean =>
   !(locale.startsWith("ru") ? /\p{Script=Cyrillic}/u : /\p{Script=Latin}/u).test(word);
