@@ -65,7 +65,7 @@ function FullBreak({ entry }: { readonly entry: PageEntry }) {
     <div
       className="page-break"
       style={{ height: lines(pageBreakLines(entry, false)) }}
-      onClick={() => dispatch(event(":page/header-click"))}
+      onDoubleClick={() => dispatch(event(":page/header-click"))}
     >
       {speaker && (
         <div className="page-break-line is-text" dir={direction} style={{ top: 0 }}>
@@ -125,7 +125,7 @@ export function FirstPageHead({ lockedPage }: { readonly lockedPage: NumberRecor
   const { script, beginning, hasHeader } = useSeam({ page: 0, "page*": lockedPage });
   return (
     // biome-ignore lint/a11y: a shortcut for the pointer; the settings lead to the same place
-    <div className="page-break is-first" onClick={() => dispatch(event(":page/header-click"))}>
+    <div className="page-break is-first" onDoubleClick={() => dispatch(event(":page/header-click"))}>
       {beginning["locked?"] && <Lock top={TO_HEADER - TO_EDGE} />}
       {hasHeader && (
         <div className="page-break-line" style={{ top: lines(TO_HEADER - TO_EDGE) }}>

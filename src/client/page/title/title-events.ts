@@ -26,7 +26,6 @@ type PlaceholderInput = {
 declare module "@client/core/state/state" {
   interface EditState {
     readonly "page/placeholder-input"?: PlaceholderInput;
-    readonly "page/last-header-click"?: number;
   }
 }
 
@@ -38,7 +37,7 @@ declare module "@client/core/views/queries" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** A quick second one opens the settings of headers and footers. */
+    /** A double click opens the settings of headers and footers. */
     ":page/header-click": null;
     ":page/open-placeholder-input": { readonly field: TitleBox };
     ":page/close-placeholder-input": null;
@@ -52,7 +51,6 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const DOUBLE_CLICK_MS = 150;
 const inputPath = [":edit", ":page/placeholder-input"] as const;
 
 query(":page/placeholder-input", () => inputPath);
@@ -72,14 +70,9 @@ handle(":doc-menu/edit-title-page", ({ state }) => ({
   ],
 }));
 
-handle(":page/header-click", ({ state, now }) => {
-  if (isDocumentFlavour(state)) return;
-  const previous = state.edit?.["page/last-header-click"] ?? Number.NEGATIVE_INFINITY;
-  return {
-    "apply-ops": [setAt([":edit", ":page/last-header-click"], now)],
-    dispatch: eventList(now - previous < DOUBLE_CLICK_MS && event(":doc-menu/toggle-headers")),
-  };
-});
+handle(":page/header-click", ({ state }) =>
+  isDocumentFlavour(state) ? undefined : { dispatch: [event(":doc-menu/toggle-headers")] },
+);
 
 /** Saves values by their paths inside the title page of the open script, and what a typed text was before. */
 function saveTitlePage(state: State, ...values: readonly (readonly [Path, unknown, from?: string])[]) {
