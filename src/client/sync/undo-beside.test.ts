@@ -16,7 +16,7 @@ import {
   type Paragraph,
   paragraphById,
 } from "@model/document/paragraph";
-import type { Field } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { flagged } from "@model/operations/making/flagged";
 import { stashParagraphsOps } from "@model/operations/making/stash";
@@ -26,7 +26,7 @@ import { bringBack, movingTo } from "@model/operations/undoing/undo";
 import { createTaggingOps } from "@model/production/tagging-ops";
 import { expect, test } from "vitest";
 import { remoteOpEvents } from "./remote-events";
-import "@client/selection/stash-events";
+import "@client/selection/client";
 import "./undo";
 
 type Operations = readonly DocumentOperation[];
@@ -236,16 +236,23 @@ test("steps of which nothing is left are gone through at once, and the writer is
   expect(window.events().filter(([each]) => each === ":notifications/show")).toHaveLength(1);
 });
 
-test("undoing what was set in many lines leaves the caret where one writes", () => {
+test.each([
+  ["two lines scrolls to none", 2, 0],
+  ["one line scrolls there", 1, 1],
+])("undoing what was set in %s, and the caret stays where one writes", (_, count, shown) => {
   const { window, last } = written();
-  const [first, lamp] = orderIds(window.state);
-  const to = dict<Field, unknown>([[":scene-number", "1"]]);
-  const number = (id: string) => event(":set-fields", { "paragraph-id": id, to });
-  for (const id of [first!, lamp!]) window.dispatch(number(id));
+  const lines = orderIds(window.state).slice(0, count) as ParagraphId[];
+  const [from, to] = [lines[0]!, lines.at(-1)!];
+  const all = { "order-path": mainOrder, "anchor-id": from, "focus-id": to };
+  window.dispatch(event(":selection/select-paragraphs", all));
+  window.dispatch(event(":selection/set-kind", { kind: ":shot" }));
+  window.dispatch(event(":selection/clear"));
   const caret = { "paragraph-id": last, "order-path": mainOrder, offset: 3 };
   window.dispatch(event(":focus/set", caret));
   window.dispatch(event(":undo"));
   expect(window.state.edit?.selection?.["focus-id"]).toBe(last);
+  const scrolls = window.events().flatMap(([id, payload]) => (id === ":focus/scroll-to" ? [payload] : []));
+  expect(scrolls).toMatchObject(lines.slice(0, shown).map((id) => ({ "paragraph-id": id, "behind?": true })));
 });
 
 test.each([

@@ -147,6 +147,19 @@ function isCardBeside(state: State, id: ParagraphId, view: EditorView | undefine
   return id !== focusedId(state) && (isElementKind(card?.kind) || (isBeat(card) && view === ":script"));
 }
 
+/** Who set something in a single line of the text is shown it, and goes on writing where the caret is. */
+function showingLine(state: State, operations: OperationList): readonly AppEvent[] {
+  const [id, ...others] = new Set(
+    operations.map((operation) =>
+      operation[0] === ":set-fields" && isSetting(operation) ? operation[1]["paragraph-id"] : undefined,
+    ),
+  );
+  const isOneLine = id && others.length === 0 && indexOfId(orderIds(state), id) >= 0;
+  if (!isOneLine || isHidden(state, id) || id === focusedId(state)) return [];
+  const line = { "paragraph-id": id, "order-path": mainOrder };
+  return [event(":focus/scroll-to", { ...line, "behind?": true, "highlight?": true })];
+}
+
 /** At once, so that the next key finds the caret where the step was. */
 function focusEvents(
   state: State,
@@ -155,7 +168,7 @@ function focusEvents(
   view: EditorView | undefined,
 ): readonly AppEvent[] {
   const found = lastPlace(state, operations, before);
-  if (!found) return [];
+  if (!found) return showingLine(state, operations);
   const { offset, length = 0, ...place } = found;
   // What was done everywhere at once leads to no card.
   const isTyped = typeof offset === "number" && operations.some(([, params]) => !params["everywhere?"]);
