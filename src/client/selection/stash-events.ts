@@ -105,7 +105,11 @@ export function stashing(state: State, material: Material) {
       ...copyOps(back, moved.at(-1)?.id ?? null),
       ...copyOps(front, null),
     ],
-    events: [event(":document/update-doc-infos"), analysing(id)],
+    events: [
+      event(":document/update-doc-infos"),
+      analysing(id),
+      event(":notifications/flash", { message: "The text is in the stash", "text-key": "stash/moved" }),
+    ],
   };
 }
 
