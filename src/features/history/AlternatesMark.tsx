@@ -27,7 +27,7 @@ function Mark({ id }: { readonly id: ParagraphId }) {
         keepFocus
         active={isOpen}
         tooltip={text("alternates", "Alternates")}
-        onClick={event(":history/open", { "paragraph-id": id, tab: ":alts", "open?": true })}
+        onClick={event(":history/open", { "paragraph-id": id, tab: ":alts" })}
       />
     </span>
   );

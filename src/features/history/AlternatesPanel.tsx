@@ -174,6 +174,8 @@ function Entry(props: EntryProps) {
 function Instruction({ parent, session }: { readonly parent: Paragraph; readonly session: EditSession }) {
   const { text } = useApp();
   const isBusy = useIsEditing();
+  const typed = useQuery(":ui/setting-value", PROMPT_SETTING);
+  const isBlank = typeof typed !== "string" || typed.trim() === "";
   const inSession = { "paragraph-id": parent.id, "session-id": session.id };
   const run = event(":alts/ai-edit", inSession);
   const presets = altPresets.map(({ id, label }) => ({
@@ -193,7 +195,7 @@ function Instruction({ parent, session }: { readonly parent: Paragraph; readonly
         keymap={{ "S-Enter": run, "M-Enter": run }}
       />
       <div className="flex-c gap2">
-        <PrimaryButton small loading={isBusy} onClick={run}>
+        <PrimaryButton small loading={isBusy} disabled={isBlank} onClick={run}>
           {text("alts/ai-edit", "AI Edit")}
         </PrimaryButton>
         <MenuButton
