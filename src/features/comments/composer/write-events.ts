@@ -7,7 +7,7 @@ import { eventList } from "@client/core/loop/event-list";
 import type { AppEvent, HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isMultiParagraphSelection, isUiToggled } from "@client/core/state/accessors";
+import { isMultiParagraphSelection, isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
@@ -225,10 +225,12 @@ handle(":comments/submit", (context, { "comment-id": rootId, "quote-id": quoteId
     "change-id": changeId,
   };
   return {
-    "dispatch-after": [
+    "dispatch-after": eventList(
       ...sendingEvents(context, { id, content, info, visibility, ...place }),
       rowId ? event(":comments/cancel-new", { "paragraph-id": rowId }) : event(":comments/close"),
-    ],
+      // Beside no line, it is only seen there.
+      !paragraphId && !isNarrowWindow(context.state) && event(":sidebar/open", { tab: ":comments" }),
+    ),
   };
 });
 
