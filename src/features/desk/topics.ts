@@ -13,6 +13,7 @@ import { isLineLost } from "@client/core/state/accessors";
 import { isOnboarded, signedInAccount } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { closingWithScreen } from "@client/ui/overlays/main-modal-events";
 import { equal, getIn, nameOf } from "@model/data";
 import { asksForRating } from "./dashboard/rating";
 import { setDeskState } from "./desk-state";
@@ -26,10 +27,8 @@ declare module "@client/core/loop/events" {
   }
 }
 
-/** What a dialog shows is part of what is cleared, and it must not stay behind empty. A spinner ends with its work. */
 const withoutEditState = (state: State): Effects => ({
-  "dispatch-first":
-    state["desk/state"]?.["main-modal"]?.component === ":spinner" ? [] : [event(":main-modal/close")],
+  "dispatch-first": closingWithScreen(state),
   "apply-ops": [setAt([":edit"], {})],
 });
 

@@ -62,8 +62,11 @@ test.each([
     window.app.dispatch(event(":nav-bar/set-view", { view: ":script" }));
     window.app.dispatch(opened);
     await window.settled();
+    window.app.dispatch(event(":main-modal/open", { component: ":reports" }));
     window.app.dispatch(event(":transition", { topic: visit }));
     await window.until(() => equal(window.state.topic, visit));
+    // It is empty elsewhere.
+    expect(window.state["desk/state"]?.["main-modal"]?.["open?"]).toBe(false);
     window.enter(draft);
     await window.settled();
     found.push(shown(window.state));
