@@ -3,12 +3,13 @@
 import { onErrand } from "@client/core/loop/event-loop";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
-import { uiSetting } from "@client/core/state/accessors";
+import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { carriedEditState } from "@client/core/state/carried-state";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { formOf } from "@client/ui/forms";
 import { newMemberSetting } from "@features/contacts/group-events";
-import { copyModal } from "@features/merge/copies/copy-events";
+import { copyForm, copyModal } from "@features/merge/copies/copy-events";
 import { outlineFields } from "@features/outline/suggestions/suggestion-events";
 import { chosenPeople } from "@features/sharing/invite";
 import { assignmentEmails, assignmentFlag, closeAssignment } from "@features/teams/assignment-events";
@@ -271,6 +272,22 @@ test("the dialog for the next project is left alone by one that was cancelled", 
     app.dispatch(each);
   await answer({ "then-params": { "project-id": "p2" } });
   expect([app.state.topic, app.state["desk/state"]?.["projects/new"]]).toEqual([projects, { "open?": true }]);
+});
+
+test("the dialog for the next copy is left alone by one that was closed", async () => {
+  const { app, answer } = open(stateIn(draft("a")));
+  const next = { "snapshot-id": "s2", "draft-id": "a" as DraftId };
+  const typed = { ...next, "form-values": { "welcome-notes": "Hello" } };
+  for (const each of [
+    event(":ui/toggle-on", { flag: copyModal }),
+    event(":drafts/fork", {}),
+    event(":drafts/close-alt-draft-modal"),
+    event(":snapshots/copy-to-branch", typed),
+  ])
+    app.dispatch(each);
+  await answer({ "then-params": copy });
+  expect([app.state.topic, isUiToggled(app.state, copyModal)]).toEqual([draft("a"), true]);
+  expect(formOf(app.state, copyForm)).toEqual({ ...next, "welcome-notes": "Hello" });
 });
 
 test("an export's options are kept for the script that was exported, and a dialog opened since stays", async () => {

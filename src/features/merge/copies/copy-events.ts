@@ -36,6 +36,8 @@ declare module "@features/snapshots/taking/taking" {
     readonly role?: Role;
     readonly "welcome-notes"?: string;
     readonly "revoke-self?"?: boolean;
+    /** A dialog that is opened meanwhile is for another copy, and begins without it. */
+    readonly "creating?"?: boolean;
   }
 }
 
@@ -88,7 +90,7 @@ handle(":drafts/close-alt-draft-modal", ({ state, text }) => {
   const form = formOf(state, copyForm);
   const close = event(":ui/toggle-off", { flag: copyModal });
   const isTyped = form?.["welcome-notes"]?.trim() || form?.invitees?.size;
-  if (!isTyped || isForking(state)) return { dispatch: [close] };
+  if (!isTyped || (form?.["creating?"] && isForking(state))) return { dispatch: [close] };
   const prompt = event(":ui.prompt/open", {
     message: text("branch-copy/unsent", "This branch copy hasn't been created yet. Discard your invitation?"),
     "ok-label": text("discard", "Discard"),
@@ -207,6 +209,9 @@ handle(":drafts/fork", ({ state, text }, payload) => {
     return { dispatch: [event(":notifications/flash", { icon: ":ui/warn", message })] };
   }
   return {
+    "dispatch-first": payload?.form
+      ? []
+      : [event(":forms/set-field", { form: copyForm, key: ":creating?", value: true })],
     mutate: [
       {
         action: action(":drafts/fork", request),
@@ -229,10 +234,11 @@ handle(":drafts/forked", (context, { "copy-id": id, "revoke-self?": stays, "not-
     missed.join(", "),
   ]);
   const opens = !stays && id;
-  // Elsewhere the dialog is for another copy.
   const isHere = equal(asked.topic, state.topic);
+  const isOfDialog = isHere && formOf(state, copyForm)?.["creating?"];
   // Whoever has closed the dialog or the spinner goes on writing where they are.
-  const isAwaited = isHere && (isUiToggled(state, copyModal) || state.ui?.spinner?.["modal?"]);
+  const isAwaited =
+    (isOfDialog && isUiToggled(state, copyModal)) || (isHere && state.ui?.spinner?.["modal?"]);
   return {
     "dispatch-first": [event(":spinner/stop")],
     // In the copy one writes on at the same word.
@@ -242,7 +248,9 @@ handle(":drafts/forked", (context, { "copy-id": id, "revoke-self?": stays, "not-
         "dispatch-after": [event(":settings/keep-caret", { "draft-id": id })],
       }),
     dispatch: [
-      ...(isHere ? [event(":forms/reset", { form: copyForm }), event(":drafts/close-alt-draft-modal")] : []),
+      ...(isOfDialog
+        ? [event(":forms/reset", { form: copyForm }), event(":drafts/close-alt-draft-modal")]
+        : []),
       opens
         ? event(isAwaited ? ":transition" : ":transition/offer", { topic: topic(":drafts", id) })
         : event(":notifications/show", shared),
