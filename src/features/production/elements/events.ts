@@ -53,11 +53,16 @@ const choose = (state: State, choices: ElementChoices): Effects => ({
 
 const noParagraphs = { "selected-paragraph-ids": null, "last-paragraph-id": null };
 const table = { ...noParagraphs, "active-tagging-id": null, "edited-tag-id": null };
+const opened = (id: ParagraphId | null | undefined): ElementChoices => ({
+  ...table,
+  "active-tagging-id": id,
+  // Else the table would go on to a row that was clicked earlier.
+  ...(id && { "focus-tagging": id }),
+});
 
 handle(":breakdown-taggings/open-modal", ({ state }, asked) => ({
   ...choose(state, {
-    ...table,
-    "active-tagging-id": asked?.["tagging-id"],
+    ...opened(asked?.["tagging-id"]),
     ...(asked?.["tag-id"] && { "requested-tag-id": asked["tag-id"] }),
   }),
   "dispatch-after": [
@@ -142,11 +147,8 @@ handle(
 
 handle(":breakdown-taggings/set-active-tagging", ({ state }, { "tagging-id": id }) =>
   choose(state, {
-    ...table,
-    "active-tagging-id": id,
+    ...opened(id),
     "requested-tag-id": elementsViewOf(state).tag?.id,
-    // Else the table would go on to a row that was clicked earlier.
-    ...(id && { "focus-tagging": id }),
   }),
 );
 

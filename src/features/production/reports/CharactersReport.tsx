@@ -1,6 +1,7 @@
 import { useApp } from "@client/core/views/view";
 import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
+import { useKeptPlace, usePlaceName } from "@client/ui/kept-places";
 import { themeColor } from "@client/ui/styles/colors";
 import { keywordOf } from "@model/data";
 import { useState } from "react";
@@ -141,9 +142,10 @@ function GenderChart({ characters }: OfCharacters) {
 
 export function CharactersReport({ characters, isBible }: OfCharacters & { readonly isBible: boolean }) {
   const genders = gendersAmong(characters);
+  const place = useKeptPlace(usePlaceName("reports :characters"));
   return (
     <div className="modal-body characters-report">
-      <ul className="modal-side">
+      <ul ref={place} className="modal-side">
         {characters.map((character) => (
           <CharacterRow
             key={character.name}
