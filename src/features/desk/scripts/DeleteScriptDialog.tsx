@@ -15,8 +15,10 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const name = scriptName(script ?? {}, text);
   const phrase = `${text("desk/delete-phrase", "delete")} ${name}`;
   const isConfirmed = isConfirmedBy(typed, phrase);
-  const { names: keepers = [], "in-project?": staysInProject } = useQuery(":scripts/keepers", id) ?? {};
+  const known = useQuery(":scripts/keepers", id);
+  const { names: keepers = [], "in-project?": staysInProject } = known ?? {};
   const copies = script?.["copy-count"] ?? 0;
+  const isLostToOthers = known?.names && (script?.["collab-ids"]?.length ?? 0) > 1;
   const warnings = keepers.length
     ? [
         staysInProject
@@ -36,6 +38,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
           "desk/delete-warning",
           "Deleting your script is irreversible. We recommend archiving it instead.",
         ),
+        isLostToOthers && text("desk/delete-for-all", "Everybody who shares it loses it, too."),
         copies > 0 &&
           text("desk/delete-copies", "All its branch copies go with it, also those of co-writers: %1", [
             copies,
