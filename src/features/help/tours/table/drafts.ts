@@ -118,7 +118,7 @@ export const drafts: SkillGroup = {
         },
         {
           "card-items": [
-            info("This switch turns tracking on: from then on, every change is marked in the text."),
+            info("This switch turns tracking on: from then on, new words are marked in the text."),
             onward("Got it!"),
           ],
           cursor: look("drafts--track-toggle"),
