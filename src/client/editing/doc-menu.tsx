@@ -40,7 +40,7 @@ const tabs: ReadonlyMap<Keyword | undefined, Keyword> = new Map([
 handle(":doc-menu/open-panel", ({ state, text }, payload) => {
   const { kind, "close?": closes } = payload ?? {};
   if (kind === ":numbers" && !closes && !state.edit?.draft?.master) {
-    const message = text("numbers/alt-draft", "Numbers are assigned in the main draft.");
+    const message = text("numbers/alt-draft", "Numbers can only be assigned in the main draft.");
     return { dispatch: [event(":notifications/show", { kind: ":warn", message })] };
   }
   return {

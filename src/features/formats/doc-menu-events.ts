@@ -97,7 +97,7 @@ handle(":doc-menu/open-doc-settings", ({ state }) => ({
 handle(":doc-menu/switch-kind", ({ state, text }, { kind }): Effects => {
   if (kind !== ":numbers" || state.edit?.draft?.master)
     return { "apply-ops": [setAt([":edit", ":doc-menu", ":current-kind"], kind)] };
-  const message = text("numbers/alt-draft", "Numbers are assigned in the main draft.");
+  const message = text("numbers/alt-draft", "Numbers can only be assigned in the main draft.");
   return { dispatch: [event(":notifications/show", { kind: ":warn", message })] };
 });
 

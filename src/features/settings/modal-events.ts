@@ -24,13 +24,13 @@ const openTeams = event(":ui/toggle-on", { flag: ":team-management/open?" });
 function refusalText(text: Text, tab: Keyword): string {
   switch (tab) {
     case ":production/locked-pages":
-      return text("production/page-lock-alt-draft-disabled", "Pages are locked in the main draft.");
+      return text("production/page-lock-alt-draft-disabled", "Pages can only be locked in the main draft.");
     case ":production/numbers":
     case ":production/scene-numbers":
     case ":production/dialog-numbers":
-      return text("numbers/alt-draft", "Numbers are assigned in the main draft.");
+      return text("numbers/alt-draft", "Numbers can only be assigned in the main draft.");
     default:
-      return text("production/alt-draft", "Production settings are changed in the main draft.");
+      return text("production/alt-draft", "Production settings can only be changed in the main draft.");
   }
 }
 

@@ -40,7 +40,7 @@ const tell = (notice: Notice) => event(":notifications/show", { ...notice, "cont
 const branchRefusal = ({ state, text }: HandlerContext) =>
   isMainDraft(state)
     ? undefined
-    : warning(text("production/page-lock-alt-draft-disabled", "Pages are locked in the main draft."));
+    : warning(text("production/page-lock-alt-draft-disabled", "Pages can only be locked in the main draft."));
 
 function withoutIntroPages({ state, text }: HandlerContext): Effects | undefined {
   const script = editedScript(state);

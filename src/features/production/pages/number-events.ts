@@ -44,7 +44,7 @@ function numbering(
   build: (state: State) => readonly DocumentOperation[],
 ): Effects | undefined {
   if (!isMainDraft(state))
-    return warning(text("numbers/alt-draft", "Numbers are assigned in the main draft."));
+    return warning(text("numbers/alt-draft", "Numbers can only be assigned in the main draft."));
   const operations = build(state);
   return operations.length > 0 ? { "document-ops": operations } : undefined;
 }
