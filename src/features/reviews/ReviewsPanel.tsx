@@ -207,7 +207,7 @@ function NewRequestButton() {
         size={16}
         small
         keepFocus
-        aria-label={text("reviews/new", "Request a review")}
+        tooltip={text("reviews/new", "Request a review")}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         onClick={event(":doc-menu.review/toggle", { "new-review?": true })}
