@@ -1,6 +1,11 @@
 // What stays unseen goes out by mail. What is due stands in the store, so a restart neither loses nor repeats it.
 
-import { type Notification, type NotificationAction, newestFirst } from "@model/notifications/kinds";
+import {
+  type Notification,
+  type NotificationAction,
+  newestFirst,
+  notificationKindIndex,
+} from "@model/notifications/kinds";
 import { plainSentence } from "@model/notifications/sentence";
 import { isMuted, muteLength, wantsMails } from "@model/notifications/settings";
 import { appName } from "@model/product/build";
@@ -17,7 +22,8 @@ import { notificationView } from "./view";
 
 function pathOf({ kind, info, ...action }: NotificationAction): string {
   const { "draft-id": draftId, "project-id": projectId, "comment-id": commentId } = action;
-  if (kind === "collab-revoked" || kind === "script-unarchived") return "/desk";
+  const { target } = notificationKindIndex[kind];
+  if (target === ":desk" || target === ":account-id") return "/desk";
   if (!draftId) return `/desk/projects/${projectId}`;
   if (info["review-id"]) return `/drafts/${draftId}/reviews/${info["review-id"]}`;
   return commentId ? `/drafts/${draftId}?comment-id=${commentId}` : `/drafts/${draftId}`;
