@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import { log } from "@service/log";
 import { signedUp, testService, thenOf } from "@service/test-client";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -29,6 +30,31 @@ test.each(["Kestrane", "Plumetta"])(
     }
   },
 );
+
+/** Of other programs. */
+const elsewhere = ["About This Mac", "Apple Silicon", "Intel", "Save as PDF"];
+
+test.each([
+  ["Kestrane", "kestranepro"],
+  ["Plumetta", "plumetta"],
+] as const)("what the articles of %s print in bold stands in its interface", (name, flavour) => {
+  const root = join(import.meta.dirname, "../..");
+  const sources = readdirSync(root, { recursive: true, encoding: "utf8" }).filter((file) =>
+    /^(client|features|model)\/(?!features\/(help|showcase)\/).*(?<!\.test)\.tsx?$/.test(file),
+  );
+  const quoted = sources.flatMap((file) => readFileSync(join(root, file), "utf8").match(/"[^"\n]+"/g) ?? []);
+  const asShown = (text: string) => inFlavourTerms(text, flavour).replace("%1", "…");
+  const known = new Set(["⋯", ...elsewhere, ...quoted.map((each) => asShown(each.slice(1, -1)))]);
+  for (const { title, html } of articlesFor(name)) {
+    const bold = Array.from(html.matchAll(/<strong>(.*?)<\/strong>/g), ([, words = ""]) =>
+      words.replaceAll("&amp;", "&").replace(/…$/, "..."),
+    );
+    expect(
+      bold.filter((words) => !known.has(words)),
+      title,
+    ).toEqual([]);
+  }
+});
 
 test("articles are pages for anybody, and an outside site takes their place", async () => {
   const own = await start();

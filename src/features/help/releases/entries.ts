@@ -34,7 +34,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
     items: [
       {
         description:
-          "Press the question mark at the lower right to search the guides, report a problem or suggest something.",
+          "Press Support on your desk, or the question mark beside your text, to search the guides, report a problem or suggest something.",
         more: "first-steps",
       },
     ],
@@ -75,7 +75,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
       },
       {
         title: "The command palette",
-        description: "finds every command by name, and shows its keys.",
+        description: "finds commands by name, and shows their keys.",
         more: "keys",
       },
     ],

@@ -71,6 +71,16 @@ test.each([
   ["imprimer", "files"],
   ["exporter", "files"],
   ["annuler", "snapshots"],
+  ["margins", "page"],
+  ["page break", "page"],
+  ["saut de page", "page"],
+  ["project", "projects"],
+  ["episode", "projects"],
+  ["who changed", "snapshots"],
+  ["accept all changes", "snapshots"],
+  ["hand in", "teams"],
+  ["can't type", "sharing"],
+  ["close account", "display"],
 ])('"%s" finds the guide %s', (query, name) => {
   for (const product of ["Kestrane", "Plumetta"]) {
     const guides = articlesFor(product).map((guide) => ({ ...guide, href: guide.name }));
