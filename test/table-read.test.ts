@@ -1,6 +1,6 @@
 import { dict } from "@model/data";
 import { audioRecordsOf } from "@model/table-read/reading";
-import { mailsTo } from "@service/test-client";
+import { mailsTo, thenOf } from "@service/test-client";
 import type { Page, Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
@@ -145,4 +145,22 @@ test("a read goes on past a co-writer's edits and a lost clip, and on a phone on
   await button(page, "Read from here").first().click();
   await button(page, "Pause reading").click();
   await button(page, "Pause reading").waitFor({ state: "detached" });
+});
+
+test("in a narrow window a copy of the beats alone offers no table read", async () => {
+  const product = await startProduct({ flavour: "kestrane" });
+  const ada = await Writer.signUp(product, "Ada");
+  await ada.client.mutate(":account/update-settings", { changes: [{ p: [":table-reads?"], v: true }] });
+  const draft = await ada.newDraft([[":action", "It rains."]]);
+  const asked = { "draft-id": draft, "excerpt-config": { "script?": false } };
+  const copy = thenOf(await ada.client.mutate(":drafts/fork", asked))["copy-id"];
+  for (const [id, offered] of [
+    [draft, ["Export PDF", "Table Read", "Table Read exports"]],
+    [copy, ["Export PDF"]],
+  ] as const) {
+    const page = await ada.open(`/drafts/${id}`, { viewport: { width: 390, height: 844 } });
+    // By keyboard, since the bar for the text may lie over it.
+    await button(page, "Export").press("Enter", patient);
+    await expect.poll(() => page.getByRole("menuitem").allTextContents(), patient).toEqual(offered);
+  }
 });

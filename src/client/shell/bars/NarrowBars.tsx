@@ -13,6 +13,7 @@ import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import type { Keyword } from "@model/data";
+import { hidesScript } from "@model/merge/shown-part";
 import { Fragment, useEffect } from "react";
 import { menuEntry } from "../menu-entries";
 import { isPlaced, Placed, placeView } from "../places";
@@ -163,7 +164,9 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const isDraft = useQuery(":topic/draft?");
   const isReview = Boolean(useQuery(":review-or-pre?"));
   const isDocument = useQuery(":plumetta?");
-  const hasTableRead = Boolean(useQuery(":settings/value", [":table-reads?"]));
+  const wantsTableReads = Boolean(useQuery(":settings/value", [":table-reads?"]));
+  const parts = useQuery(":edited-draft")?.info?.["excerpt-config"];
+  const hasTableRead = wantsTableReads && !hidesScript(parts);
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
   const name = copy ? copy.description : script?.title && scriptName(script, text);
   const title = name?.trim() || text("untitled-script", "Untitled script");
