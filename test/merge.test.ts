@@ -37,6 +37,9 @@ test("a shared copy is reviewed, previewed and merged, and both writers see the 
   await button(page.locator("#editor-bar"), "New Branch Copy").click();
   await choose(page, "Share Copy With Collaborators");
   await page.getByRole("textbox", { name: "Name of branch copy..." }).fill("A quieter night");
+  // Enter does what the button says, and shares nothing yet.
+  await press(page, "Enter");
+  await button(page, "Back").click();
   await button(page, "Select collaborators").click();
   await button(page, "Create").click();
   await page.locator(".draft-chip.is-current", { hasText: "A quieter night" }).waitFor(patient);

@@ -142,6 +142,10 @@ function ScriptStep({ isComplete }: { readonly isComplete: boolean }) {
   const { dispatch, text } = useApp();
   const { form, set } = useCopyForm();
   const name = text("branch-copy/name", "Name of branch copy...");
+  // Who is alone in the script has nobody to choose. A private copy doesn't tell who has the main draft.
+  const isOfOpenDraft = form["draft-id"] === useQuery(":edited-draft/id");
+  const isAlone = useQuery(":current-draft/collab-accounts")?.length === 1 && isOfOpenDraft;
+  const goOn = () => (isAlone ? dispatch(create) : set("step", ":collab"));
   return (
     <>
       <InfoBubble
@@ -162,7 +166,7 @@ function ScriptStep({ isComplete }: { readonly isComplete: boolean }) {
         placeholder={name}
         defaultValue={form.description}
         onChange={({ target }) => set("description", target.value)}
-        onKeyDown={({ key }) => key === "Enter" && isComplete && dispatch(create)}
+        onKeyDown={({ key }) => key === "Enter" && isComplete && goOn()}
       />
       <div>
         <SettingSwitch
