@@ -2,7 +2,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { beatsPath } from "@model/outline/cards";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, sees } from "./gestures";
+import { button, draggedPictures, patient, sees } from "./gestures";
 import { Writer } from "./writer";
 
 test("of the files dropped on a card's gallery the first becomes its picture, and none reaches the text", async () => {
@@ -18,14 +18,7 @@ test("of the files dropped on a card's gallery the first becomes its picture, an
   await card.click();
   await button(card, "Open images").click();
   await sees(page, "No images yet");
-  const dataTransfer = await page.evaluateHandle(async () => {
-    const canvas = new OffscreenCanvas(40, 30);
-    canvas.getContext("2d")?.fillRect(0, 0, 40, 30);
-    const data = new DataTransfer();
-    for (const name of ["a.png", "b.png"])
-      data.items.add(new File([await canvas.convertToBlob()], name, { type: "image/png" }));
-    return data;
-  });
+  const dataTransfer = await draggedPictures(page, "a.png", "b.png");
   await page.getByText("No images yet").dispatchEvent("drop", { dataTransfer });
   await expect.poll(() => page.locator("#card-images img").count(), patient).toBe(1);
   await Promise.all([page.waitForEvent("filechooser"), page.getByText("Drop images here to upload").click()]);

@@ -79,6 +79,17 @@ export async function atRest<Shown>(page: Page, look: () => Promise<Shown>): Pro
   }
 }
 
+/** What a drop event on an element carries when somebody drops pictures there. */
+export const draggedPictures = (page: Page, ...names: readonly string[]) =>
+  page.evaluateHandle(async (all) => {
+    const canvas = new OffscreenCanvas(40, 30);
+    canvas.getContext("2d")?.fillRect(0, 0, 40, 30);
+    const data = new DataTransfer();
+    for (const name of all)
+      data.items.add(new File([await canvas.convertToBlob()], name, { type: "image/png" }));
+    return data;
+  }, names);
+
 /** Drops files on the desk. */
 export async function drop(page: Page, files: Readonly<Record<string, string | Uint8Array>>): Promise<void> {
   const given = Object.entries(files).map(([name, content]) => [name, [...Buffer.from(content)]] as const);

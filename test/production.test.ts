@@ -7,7 +7,7 @@ import { mailsTo, share } from "@service/test-client";
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, choose, patient, press, sees } from "./gestures";
+import { button, choose, draggedPictures, patient, press, sees } from "./gestures";
 import { publishedSchedule } from "./published-schedule";
 import { type Given, Writer } from "./writer";
 
@@ -275,6 +275,18 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   const saved = page.waitForEvent("download");
   await button(page.getByRole("dialog"), "Export").click();
   expect(await readFile(await (await saved).path(), "utf8")).toMatch(/ivo"?,"?1/i);
+});
+
+test("a picture is dropped on a shot's box, the next one on its icon, and none reaches the script", async () => {
+  const { draft, page } = await inBreakdown("author");
+  await chooseFromMenu(page, "Shot List Mode");
+  await button(page, "Add shot").click();
+  for (const count of [1, 2]) {
+    const dataTransfer = await draggedPictures(page, "still.png");
+    await page.getByLabel("Upload image").dispatchEvent("drop", { dataTransfer });
+    await expect.poll(() => page.locator(".shot-tile").count(), patient).toBe(count);
+  }
+  expect(await ada.texts(draft)).toEqual(script);
 });
 
 test("a schedule's sheet gets a shot, which is there after a reload", async () => {

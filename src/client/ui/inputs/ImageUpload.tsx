@@ -15,7 +15,7 @@ type ImageUploadProps = {
   readonly id?: string | undefined;
   readonly accept?: string | undefined;
   readonly disabled?: boolean | undefined;
-  /** Files are only chosen, not dropped. */
+  /** Files are only chosen here. What is dropped goes on to the frame around, which has to take it. */
   readonly noDrop?: boolean | undefined;
   readonly className?: string | undefined;
   readonly dragOverClass?: string | undefined;
@@ -46,14 +46,13 @@ export function ImageUpload(props: ImageUploadProps) {
   const id = props.id ?? `image-upload-${own}`;
   const flag = [":images/image-upload-dragging-over?", id];
   const isDragging = useOpen(flag);
-  const takesDrops = !disabled && !props.noDrop;
 
   const upload = (file: File) =>
     typeof onUpload === "function" ? onUpload(file) : dispatch(withEntries(onUpload, { file }));
   const hover = (drag: DragEvent) => {
     keepDrag(drag);
     // Without this the browser would open the file in place of the page.
-    if (!takesDrops) drag.dataTransfer.dropEffect = "none";
+    if (disabled) drag.dataTransfer.dropEffect = "none";
     else if (!isDragging) dispatch(event(":ui/toggle-on", { flag }));
   };
   const leave = (drag: DragEvent) => {
@@ -62,7 +61,7 @@ export function ImageUpload(props: ImageUploadProps) {
   };
   const drop = (drag: DragEvent) => {
     keepDrag(drag);
-    if (!takesDrops) return;
+    if (disabled) return;
     dispatch(event(":ui/toggle-off", { flag }));
     const files = [...drag.dataTransfer.files];
     const image = files.find((file) => isAccepted(file, accept));
@@ -73,6 +72,8 @@ export function ImageUpload(props: ImageUploadProps) {
     }
   };
 
+  const drops = { onDragEnter: hover, onDragOver: hover, onDragLeave: leave, onDrop: drop };
+
   const zone = (
     <label
       htmlFor={id}
@@ -82,10 +83,7 @@ export function ImageUpload(props: ImageUploadProps) {
         props.className,
         props.dragOverClass && (isDragging ? props.dragOverClass : props.dragOutClass),
       )}
-      onDragEnter={hover}
-      onDragOver={hover}
-      onDragLeave={leave}
-      onDrop={drop}
+      {...(!props.noDrop && drops)}
     >
       <input
         id={id}

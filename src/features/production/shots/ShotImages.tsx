@@ -73,7 +73,7 @@ export function ShotImages({ shot }: { readonly shot: Shot }) {
       <div className="production-row">
         <h3>{text("images", "Images")}</h3>
         {mayWrite && images.length > 0 && (
-          <ImageUpload noDrop tooltip={label} aria-label={label} onUpload={upload}>
+          <ImageUpload tooltip={label} aria-label={label} onUpload={upload}>
             {icon}
           </ImageUpload>
         )}
