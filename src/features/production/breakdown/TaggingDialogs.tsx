@@ -128,16 +128,24 @@ function MergeModal() {
   return <MergeTaggings request={request} onClose={() => dispatch(event(":main-modal/close"))} />;
 }
 
+const lastTagSetting = ":breakdown-mode/last-tag";
+
 function CreateTaggingModal() {
   const { dispatch, text } = useApp();
   // Safe: the event that opens this component gives it.
   const [title, setTitle] = useState(
     (useQuery(":main-modal")?.info as { readonly title: string } | undefined)?.title ?? "",
   );
-  const [tagId, setTagId] = useState<TagId>();
-  const isComplete = Boolean(title.trim() && tagId);
-  const create = () =>
-    isComplete && dispatch(event(":breakdown-mode/create-tagging-for-scene", { title, "tag-id": tagId! }));
+  const tags = useVisibleTags();
+  const lastId = useQuery(":ui/setting-value", lastTagSetting);
+  const [chosenId, setChosenId] = useState<TagId>();
+  // Ten props in a row are chosen once. Another project has other categories.
+  const tagId = chosenId ?? tags.find(({ id }) => id === lastId)?.id;
+  const create = () => {
+    if (!title.trim() || !tagId) return;
+    dispatch(event(":ui/set-value", { setting: lastTagSetting, value: tagId }));
+    dispatch(event(":breakdown-mode/create-tagging-for-scene", { title, "tag-id": tagId }));
+  };
   const category = text("breakdown/category", "Category");
   return (
     <div className="dialog-card tagging-dialog">
@@ -158,15 +166,15 @@ function CreateTaggingModal() {
       <div>
         <span className="field-label">{category}</span>
         <TagSelect
-          tags={useVisibleTags()}
+          tags={tags}
           value={tagId}
           aria-label={category}
           placeholder={text("breakdown/select-category", "Select category")}
-          onChoose={setTagId}
+          onChoose={setChosenId}
         />
       </div>
       <DialogButtons>
-        <SaveButton disabled={!isComplete} onClick={create}>
+        <SaveButton disabled={!title.trim() || !tagId} onClick={create}>
           {text("create", "Create")}
         </SaveButton>
         <SecondaryButton onClick={event(":main-modal/close")}>{text("cancel", "Cancel")}</SecondaryButton>
