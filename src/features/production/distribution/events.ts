@@ -245,12 +245,18 @@ handle(
     const sent = isAgain ? [] : [id, ...(distribution ? [formKey(distribution)] : [])];
     // Many mails take a while, and what was typed meanwhile is for the next distribution.
     const keys = sent.filter((key) => equal(typedIn(asked, key), typedIn(state, key)));
+    const failure = text("production/mails-failed", "No mail could be sent to %1.", [addresses.join(", ")]);
+    const success = event(":notifications/show", {
+      kind: ":success",
+      message: text("production/distribution-sent", "Your distribution has been sent."),
+    });
     return mergeEffects(
       fetching(state),
       { dispatch: keys.map((key) => event(":settings/keep-unsent", { p: formText(key), v: null })) },
+      // The window itself shows who has got it.
       addresses.length > 0
-        ? warning(text("production/mails-failed", "No mail could be sent to %1.", [addresses.join(", ")]))
-        : undefined,
+        ? warning(failure)
+        : { dispatch: state.edit?.distribution?.["open?"] ? [] : [success] },
     );
   },
 );
