@@ -10,7 +10,7 @@ export function ImagePreview() {
   if (typeof src !== "string") return null;
   return (
     <div className="image-preview">
-      <img id="ui-prompt-title" src={src} alt={text("images/preview", "Image preview")} />
+      <img id="ui-prompt-title" src={src} alt={text("images/preview", "Image preview")} draggable={false} />
       <IconButton
         icon=":ui/close"
         size={16}

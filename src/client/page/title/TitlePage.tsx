@@ -39,7 +39,11 @@ function ImageWell() {
       ) : (
         <ImageUpload onUpload={upload} disabled={!mayWrite} aria-label={label}>
           {imageId ? (
-            <img alt="" src={uploadUrl(`/scripts/${page["image-script-id"] ?? script.id}/${imageId}`)} />
+            <img
+              alt=""
+              draggable={false}
+              src={uploadUrl(`/scripts/${page["image-script-id"] ?? script.id}/${imageId}`)}
+            />
           ) : (
             mayWrite && (
               <>

@@ -93,6 +93,7 @@ function Face({ member, color, ...options }: AvatarProps & { readonly color: str
         <img
           src={picture}
           alt=""
+          draggable={false}
           className={classes(ring && "ba b--page")}
           onError={() => setFailedPicture(picture)}
         />

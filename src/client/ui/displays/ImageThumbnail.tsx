@@ -65,6 +65,7 @@ function Thumbnail(props: ThumbnailProps & { readonly scriptId: string | undefin
         <img
           src={uploadUrl(`/scripts/${scriptId}/${imageId}`)}
           alt=""
+          draggable={false}
           className={props.className ?? "w-100"}
         />
       )}

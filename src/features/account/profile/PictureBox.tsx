@@ -17,7 +17,7 @@ export function PictureBox({ account }: { readonly account: Account }) {
   const imageId = account["image-id"];
   const change = accountChange(text, action(":accounts/set-avatar"));
   const picture = imageId ? (
-    <img src={uploadUrl(`/profiles/${account.id}/${imageId}`)} alt="" />
+    <img src={uploadUrl(`/profiles/${account.id}/${imageId}`)} alt="" draggable={false} />
   ) : (
     <Icon icon=":ui/user" size={28} color=":strong-muted" />
   );

@@ -105,7 +105,10 @@ const ownIcons: readonly WeatherIcon[] = [
 
 function ConditionsIcon({ name }: { readonly name: string }) {
   const base = serviceFacts(useQuery(":extra-data"))["weather-icon-base"];
-  if (base) return <img alt="" src={`${base}/payload/api/media/file/${encodeURIComponent(name)}.png`} />;
+  if (base)
+    return (
+      <img alt="" draggable={false} src={`${base}/payload/api/media/file/${encodeURIComponent(name)}.png`} />
+    );
   const own = ownIcons.find((each) => each === name);
   return own && <Icon icon={`:weather/${own}`} size={48} color=":muted" />;
 }

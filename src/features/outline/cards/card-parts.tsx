@@ -115,7 +115,7 @@ export function CharacterFace({ character }: { readonly character: Paragraph }) 
       {isUploading ? (
         <LoadingDots small />
       ) : imageId && scriptId ? (
-        <img src={uploadUrl(`/scripts/${scriptId}/${imageId}`)} alt={name} />
+        <img src={uploadUrl(`/scripts/${scriptId}/${imageId}`)} alt={name} draggable={false} />
       ) : (
         [...name][0]?.toUpperCase()
       )}

@@ -13,6 +13,7 @@ export const ShotPicture = ({ image, isLazy }: { readonly image: ShotImage; read
   <img
     className="shot-image"
     alt=""
+    draggable={false}
     loading={isLazy ? "lazy" : undefined}
     src={uploadUrl(
       `/scripts/${encodeURIComponent(image["script-id"])}/${encodeURIComponent(image["image-id"])}`,

@@ -58,7 +58,7 @@ export function ResourceImages({ resource: { id, images } }: OfResource) {
         {shown.map(({ imageId, src }) => (
           <span key={imageId}>
             <button type="button" onClick={() => preview(src)}>
-              <img src={src} alt={text("images/preview", "Image preview")} />
+              <img src={src} alt={text("images/preview", "Image preview")} draggable={false} />
             </button>
             {mayWrite && (
               <IconButton
