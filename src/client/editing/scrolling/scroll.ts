@@ -2,7 +2,7 @@ import { log } from "@client/core/errors/log";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { isDocumentFlavour } from "@client/core/state/accessors";
+import { isDocumentFlavour, isMergeTopic } from "@client/core/state/accessors";
 import { readingPosition } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -75,8 +75,11 @@ handle(":focus/scroll-to", ({ state }, payload) => {
     return Math.max(0, (payload["offset-y"] ?? 0) + lines * pageLineHeight(state) + head);
   };
   const isConservative = payload["conservative?"] ?? true;
-  const scroll: Effects =
-    !front && !payload["force-scroll-top?"] && isRendered(state, id)
+  // A merge shows its own sheet in place of the page.
+  const isInSheet = isAsked && isMergeTopic(state);
+  const scroll: Effects = isInSheet
+    ? {}
+    : !front && !payload["force-scroll-top?"] && isRendered(state, id)
       ? { "scroll-into-view": { "paragraph-id": id, block, behavior, "conservative?": isConservative } }
       : jumpTo(position(), id, isConservative ? undefined : block);
   return {
@@ -88,6 +91,7 @@ handle(":focus/scroll-to", ({ state }, payload) => {
         ? selectionOps(state, { blurred: { "paragraph-id": id, "scrolled?": true } })
         : [],
     dispatch: [
+      ...(isInSheet ? [event(":merge/scroll-to", { "paragraph-id": id })] : []),
       ...(state.edit?.["doc-menu"]?.["open?"]
         ? [event(":doc-menu/toggle", { "close?": true, "keep-scroll?": true })]
         : []),

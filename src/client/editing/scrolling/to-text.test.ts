@@ -7,6 +7,7 @@ import "@client/shell/bars/nav-bar-events";
 import "@client/ui/client";
 import "@features/commands/go-to";
 import "@features/comments/thread/open-events";
+import "@features/merge/flow/reviewing";
 import "@features/notes/research/mode-events";
 import "@features/outline/board-switch";
 import { revealEffects } from "@features/search/reveal";
@@ -67,3 +68,11 @@ test.each(cases)(
     expect([editorView(window.state), id ?? blurred?.["paragraph-id"]]).toEqual([":script", "here"]);
   },
 );
+
+test("in a merge the number of a scene leads to it in the sheet", () => {
+  const merge = setIn(state, [":topic"], [":merge", "d"]);
+  const window = testSystem({ state: setIn(merge, [":edit", ":merge", ":preview", ":active?"], true) });
+  window.dispatch(event(":focus/go-to", { number: 2, "scene?": true }));
+  expect(window.effect("scroll-to-index")).toMatchObject({ index: 1 });
+  expect(window.state.edit?.selection?.["focus-id"]).toBe("here");
+});
