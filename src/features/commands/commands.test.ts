@@ -6,6 +6,7 @@ import "@client/core/views/system-queries";
 import { testSystem } from "@client/core/test-system";
 import { type KeyDescriptor, keyDescriptor } from "@client/core/window/pressed-key";
 import type { KeyPlace } from "@client/richtext/keys/key-listeners";
+import { placeSidebarTab } from "@client/shell/sidebar/panels";
 import { dict, type Path, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { shortcutList } from "./applicable-commands";
@@ -46,6 +47,12 @@ const facts = {
   support: [[":edit", ":sidebar", ":support-open?"], true],
   searching: toggle(":search/open?"),
   learning: [[":ui", ":skills", ":current", ":id"], ":cmd-k"],
+  merge: [[":topic"], [":merge", "d2"]],
+  develop: [[":edit", ":research-mode", ":open?"], true],
+  narrow: [[":env-info", ":window", ":narrow?"], true],
+  board: toggle(":outline/board?"),
+  arc: [[":edit", ":ui", ":settings", ":board-layout"], ":arc"],
+  outline: [[":edit", ":ui", ":settings", ":board-layout"], ":treatment"],
 } as const satisfies Record<string, Fact>;
 
 const places: Record<string, KeyPlace> = {
@@ -193,6 +200,34 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
 
 test.each(cases)("in a window with [%s], %s from the %s: %s is %s", (situation, chord, where, id, isRun) => {
   expect(runs(situation, chord, where)).toBe(isRun ? id : undefined);
+});
+
+const tabKeys = ["Ctrl+Alt+1#49", "Ctrl+Alt+2#50", "Ctrl+Alt+3#51", "Ctrl+Alt+4#52", "Ctrl+Alt+5#53"];
+const columnKeys = ["Ctrl+Shift+B", "Ctrl+Shift+M", "Ctrl+Shift+K"];
+
+// What the keys lead to is in sight there, or else they do nothing.
+test.each<[string, readonly string[], EventId | undefined]>([
+  ["merge", ["Ctrl+e", "Ctrl+p", "Ctrl+Alt+e#69", "Ctrl+Alt+o#79", ...tabKeys], undefined],
+  ["merge documents", ["Ctrl+p"], undefined],
+  ["merge caret", ["Ctrl+Alt+h#72", "Ctrl+Alt+f#70", "Ctrl+Alt+a#65"], undefined],
+  ["merge", ["Ctrl+g"], ":ui/toggle"],
+  ["merge", ["Ctrl+Alt+b#66"], ":outline/show-board"],
+  ["develop", ["Ctrl+l", "Ctrl+Alt+5#53"], undefined],
+  ["develop", ["Ctrl+Alt+4#52"], ":sidebar/open"],
+  ["narrow board", ["Ctrl+l", "Ctrl+Alt+b#66", "Ctrl+Alt+Shift+b#66", "Ctrl+Alt+1#49"], undefined],
+  ["narrow board", tabKeys.slice(1), ":ui.mobile/set-editor-tab"],
+  ["narrow board", ["Ctrl+="], ":settings/zoom-page"],
+  ["narrow board caret", ["Ctrl+Shift+E"], ":selection/center-paragraph"],
+  ["board arc", columnKeys, undefined],
+  ["board outline", columnKeys, undefined],
+  ["board arc", ["Ctrl+="], ":outline.arc/zoom-in"],
+  ["board", columnKeys.slice(0, 1), ":board/toggle-birds-eye"],
+  ["merge board outline", columnKeys.slice(1), ":settings/toggle"],
+  ["board caret", ["Ctrl+Alt+f#70"], undefined],
+])("in a window with [%s], %j all run %s", (situation, chords, id) => {
+  for (const tab of [":drafts", ":nav", ":comments", ":notes", ":stash"] as const)
+    placeSidebarTab(tab, { useFace: () => ({ label: tab }), view: () => null });
+  expect(chords.map((chord) => runs(situation, chord, "text"))).toEqual(chords.map(() => id));
 });
 
 test("the list shows what applies, without hidden entries and empty groups", () => {

@@ -1,6 +1,14 @@
 import type { TopicKind } from "@client/core/routes/topics";
-import { isScheduleMode, isTrackingChanges, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import {
+  isMergeTopic,
+  isNarrowWindow,
+  isScheduleMode,
+  isTrackingChanges,
+  isUiToggled,
+  uiSetting,
+} from "@client/core/state/accessors";
 import { isGuest } from "@client/core/state/account";
+import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
 import { isOpenLine } from "@client/editing/paragraphs/kind-events";
@@ -58,7 +66,15 @@ const showsEditableDocument = onTopics(":drafts", ":merge");
 const showsDocument = onTopics(":drafts", ":merge", ":reviews", ...versionTopics);
 /** A schedule is a document without any text: nothing in it can be paged or formatted. */
 const showsText: Test = (state) => showsDocument(state) && !isScheduleMode(state);
-const showsBoard = toggled(":outline/board?");
+/** A narrow window shows the page, also when a wide one left the draft on its board. */
+const showsBoard: Test = (state) => isUiToggled(state, ":outline/board?") && !isNarrowWindow(state);
+
+/** The arc and the outline have no columns. Only an open draft has an outline. */
+function showsColumns(state: State): boolean {
+  const layout = uiSetting(state, ":board-layout");
+  const hasOwnLayout = layout === ":arc" || (layout === ":treatment" && state.topic?.[0] === ":drafts");
+  return Boolean(showsBoard(state)) && !hasOwnLayout;
+}
 const isMacro = at(":edit", ":selection", ":macro?");
 
 /** Each is asked only for an entry that names it, so a key press costs the same in any document. */
@@ -67,6 +83,7 @@ const tests = {
   drafts: onTopics(":drafts"),
   history: onTopics(...versionTopics),
   review: onTopics(":reviews"),
+  merge: isMergeTopic,
   document: showsDocument,
   text: showsText,
   page: (state) => showsText(state) && !showsBoard(state),
@@ -85,6 +102,8 @@ const tests = {
   "table-read?": (state) =>
     getIn(state, [":current-account", ":settings", ":table-reads?"]) &&
     !hidesScript(state.edit?.draft?.info?.["excerpt-config"]),
+  /** It has neither the board nor the sidebars. */
+  narrow: isNarrowWindow,
   "desktop?": at(":env-info", ":desktop?"),
   "ios?": at(":env-info", ":ios?"),
   browser: (state) => !state["env-info"]?.["app?"],
@@ -113,7 +132,10 @@ const tests = {
   "text-format-menu": ({ edit }) => edit?.["element-mode"]?.["active?"] || edit?.["element-mode"]?.["tfm?"],
   tagging: ({ edit }) => equal(edit?.selection?.["order-path"], [":document", ":production", ":taggings"]),
 
+  /** A note is worked out beside the page, in the place of the right sidebar. */
+  develop: (state) => editorView(state) === ":research",
   outlining: showsBoard,
+  columns: showsColumns,
   "graph-view": (state) => showsBoard(state) && uiSetting(state, ":board-layout") === ":arc",
   "beat-focused": (state) =>
     getIn(state, [":edit", ":outline", ":beat-id"]) || focused(state)?.kind === ":outline/beat",

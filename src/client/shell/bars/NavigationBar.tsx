@@ -140,17 +140,20 @@ function MoreMenu() {
   const { text } = useApp();
   const isSchedule = useQuery(":drafts/schedule?");
   const isDocument = useQuery(":plumetta?");
+  const isMerge = useQuery(":topic")?.[0] === ":merge";
   const account = useQuery(":current-account");
   const isTeacher = Boolean(account?.["teacher?"]);
   const isDistributed = Boolean(getIn(useOpenScript(), [":info", ":distro", ":enabled?"]));
   const items = [
-    menuEntry(
-      isSchedule ? text("nav/export", "Export...") : text("nav/export-file", "Export file..."),
-      ":phosphor/download-simple",
-      event(":export-dialog/toggle"),
-      { "shortcut-id": ":export/open" },
-    ),
+    !isMerge &&
+      menuEntry(
+        isSchedule ? text("nav/export", "Export...") : text("nav/export-file", "Export file..."),
+        ":phosphor/download-simple",
+        event(":export-dialog/toggle"),
+        { "shortcut-id": ":export/open" },
+      ),
     isDocument &&
+      !isMerge &&
       menuEntry(text("nav/print", "Print or save as PDF..."), ":phosphor/printer", event(":scripts/print"), {
         "shortcut-id": ":scripts/print",
       }),

@@ -42,6 +42,7 @@ export const assistantEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+l"),
     "required-contexts": [":drafts", ":text"],
+    "excluded-contexts": [":develop", ":narrow"],
     event: event(":ai.tasks/open-sidebar"),
     descs: ["AI Tasks", "Open tasks sidebar"],
     icon: ":phosphor/sparkle",

@@ -45,13 +45,14 @@ export const boardEntries: readonly CommandEntry[] = [
     ...keys("Mod+Shift+e"),
     contexts: [":outlining"],
     event: event(":board/toggle-world-panel"),
+    apps: ["kestranepro"],
     descs: phrases(show, ["story"], ["elements", "world"]),
     "on-body?": true,
     "shortcut-id": ":board/toggle-world-panel",
   },
   {
     ...keys("Mod+Shift+b"),
-    contexts: [":outlining"],
+    "required-contexts": [":outlining", ":columns"],
     event: event(":board/toggle-birds-eye"),
     descs: ["Toggle Bird's Eye view", "Bird's Eye view"],
     "shortcut-id": ":board/toggle-birds-eye",
@@ -67,7 +68,7 @@ export const boardEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+Shift+m"),
-    contexts: [":outlining"],
+    "required-contexts": [":outlining", ":columns"],
     event: event(":settings/toggle", { path: [":board", ":my-beats?"] }),
     descs: phrases(highlight, ["Beats Assigned to Me"]),
     icon: ":ui/user",
@@ -76,7 +77,7 @@ export const boardEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+Shift+k"),
-    contexts: [":outlining"],
+    "required-contexts": [":outlining", ":columns"],
     event: event(":settings/toggle", { path: [":board", ":key-beats?"] }),
     apps: ["kestranepro"],
     descs: phrases(highlight, ["Key Beats"]),

@@ -64,6 +64,7 @@ export const documentSettingEntries: readonly CommandEntry[] = [
   },
   {
     "required-contexts": [":editing", ":text"],
+    "excluded-contexts": [":merge"],
     event: event(":doc-menu/edit-title-page"),
     descs: [
       "Edit title page",

@@ -25,7 +25,8 @@ const style = (chord: string, mark: StyleMark, id: Keyword, ...descs: readonly s
   "shortcut-id": id,
 });
 
-const insertImage = {
+const insertImage: CommandEntry = {
+  "excluded-contexts": [":merge"],
   event: event(":images/add"),
   descs: ["Insert image below", "Add image below", "Upload image"],
 };
@@ -33,6 +34,7 @@ const insertImage = {
 /** In documents the assistant has these keys. */
 const saveAlternate: CommandEntry = {
   "required-contexts": [":editing", ":open-line"],
+  "excluded-contexts": [":merge"],
   event: forFocused((paragraph) => event(":alts/create", paragraph)),
   descs: ["Save paragraph as alternate", "Add alternate paragraph", "Add paragraph alts"],
   "shortcut-id": ":alts/save",
@@ -137,6 +139,7 @@ export const editEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Alt+h"),
     "required-contexts": [":editing", ":focused"],
+    "excluded-contexts": [":merge"],
     event: event(":history/open", {}),
     descs: ["Show paragraph history"],
     "no-focus-recovery?": true,
@@ -185,6 +188,7 @@ export const editEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Alt+f"),
     contexts: [":editing"],
+    "excluded-contexts": [":merge", ":outlining"],
     event: ({ edit }) => {
       const id = edit?.selection?.["focus-id"];
       return id ? event(":format-menu/toggle", { "paragraph-id": id }) : undefined;

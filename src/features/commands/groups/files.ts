@@ -45,7 +45,7 @@ export const fileEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+e"),
     contexts: [":document"],
-    "excluded-contexts": [":review"],
+    "excluded-contexts": [":review", ":merge"],
     event: event(":export-dialog/toggle"),
     descs: ["Export..."],
     "shortcut-id": ":export/open",
@@ -54,7 +54,7 @@ export const fileEntries: readonly CommandEntry[] = [
     // The browser would print the window, with what happens to be drawn of the text.
     ...keys("Mod+p"),
     contexts: [":document"],
-    "excluded-contexts": [":review"],
+    "excluded-contexts": [":review", ":merge"],
     "from-inputs": ":all",
     event: event(":export-dialog/toggle"),
     descs: ["Print..."],
@@ -63,7 +63,7 @@ export const fileEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+p"),
     contexts: [":document"],
-    "excluded-contexts": [":review"],
+    "excluded-contexts": [":review", ":merge"],
     "from-inputs": ":all",
     event: event(":scripts/print"),
     descs: ["Print...", "Save as PDF..."],
@@ -73,7 +73,7 @@ export const fileEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Alt+e"),
     contexts: [":text"],
-    "excluded-contexts": [":review"],
+    "excluded-contexts": [":review", ":merge"],
     event: event(":scripts/quick-export"),
     descs: flavourId === "plumetta" ? ["Quick export..."] : ["Quick export...", "Quick export as PDF..."],
   },

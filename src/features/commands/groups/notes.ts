@@ -21,6 +21,7 @@ export const noteEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Alt+o"),
     contexts: [":text"],
+    "excluded-contexts": [":review", ":merge"],
     event: event(":notes/show-list", { "focus?": true }),
     descs: ["Open note..."],
     "no-focus-recovery?": true,

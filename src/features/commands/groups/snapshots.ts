@@ -78,6 +78,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
   },
   {
     "required-contexts": [":editing", ":text", ":!tracking?"],
+    "excluded-contexts": [":merge"],
     event: event(":drafts/start-tracking"),
     descs: [
       "Start marking changes",

@@ -1,10 +1,13 @@
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
+import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { sidebarOf } from "@client/shell/layout/layout-state";
+import type { MobileTab } from "@client/ui/interface-state";
 import type { DisplayMode } from "@features/account/settings";
 import type { Keyword } from "@model/data";
 import { type CommandEntry, keys } from "../command-entry";
+import { isActive } from "../contexts";
 import { phrases } from "../phrases";
 
 /** A tour asks for themes by their names, whichever the writer has. */
@@ -17,10 +20,34 @@ const theme = (mode: DisplayMode, ...descs: readonly string[]): CommandEntry => 
     (accountSetting(state, [":view", ":display-mode"]) ?? "system") !== mode || isLearning(state),
 });
 
+/** What a narrow window has of the sidebars. */
+const narrowTabs: Partial<Record<Keyword, MobileTab>> = {
+  ":nav": ":contents",
+  ":comments": ":comments",
+  ":notes": ":notes",
+  ":stash": ":stash",
+};
+
 const sidebarTab = (side: "sidebar" | "sidebar-right", tab: Keyword): CommandEntry => ({
-  event: event(`:${side}/open`, { tab }),
+  "excluded-contexts": side === "sidebar" ? [":merge"] : [":merge", ":develop"],
+  event(state) {
+    if (!isNarrowWindow(state)) return event(`:${side}/open`, { tab });
+    // A review has no others.
+    const isThere = tab === ":comments" || !isActive(state, ":review");
+    const narrowTab = isThere && narrowTabs[tab];
+    return narrowTab ? event(":ui.mobile/set-editor-tab", { tab: narrowTab }) : undefined;
+  },
   "match-fn": (state) => sidebarOf(state, side).tabs?.includes(tab) ?? false,
 });
+
+function showPreferences(state: State): AppEvent | undefined {
+  if (!isNarrowWindow(state)) return event(":ui/toggle-on", { flag: ":settings/popover-open?" });
+  // They hang below the draft's own bar, which the other tabs replace.
+  const tab = uiSetting(state, ":mobile/editor-tab") ?? ":document";
+  return tab === ":document" || tab === ":contents"
+    ? event(":ui/set-value", { setting: ":top-menu/panel", value: ":view-menu" })
+    : undefined;
+}
 
 export const viewEntries: readonly CommandEntry[] = [
   {
@@ -108,6 +135,7 @@ export const viewEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Alt+b"),
     contexts: [":page"],
+    "excluded-contexts": [":narrow"],
     event: event(":outline/show-board", {}),
     descs: ["Open board", "Open outline view", "Open white board"],
     "shortcut-id": ":outline/board",
@@ -116,6 +144,7 @@ export const viewEntries: readonly CommandEntry[] = [
     ...keys("Mod+Alt+Shift+b"),
     contexts: [":outlining", ":page"],
     "required-contexts": [":drafts"],
+    "excluded-contexts": [":narrow"],
     event: event(":outline/show-board", { layout: ":treatment" }),
     descs: ["Open outline", "Open treatment"],
     "shortcut-id": ":outline/treatment",
@@ -139,7 +168,7 @@ export const viewEntries: readonly CommandEntry[] = [
   { event: event(":keyboard/toggle"), descs: ["Keyboard shortcuts"], icon: ":page/keyboard" },
   {
     contexts: [":editing"],
-    event: event(":ui/toggle-on", { flag: ":settings/popover-open?" }),
+    event: showPreferences,
     descs: ["Writing Preferences", "Display Preferences", "Display Settings", "Preferences"],
   },
   {
