@@ -107,7 +107,7 @@ export const rights = {
   ":schedule.sync/publish": [":draft", "author"],
   ":scripts.new/create-episodes": [":draft", "author"],
   ":scripts/add-image": [":draft", "author"],
-  ":scripts/archive": [":script", "admin"],
+  ":scripts/archive": [":script", "author"],
   ":scripts/delete": [":script", "owner"],
   ":scripts/move-to-project": [":script", "admin"],
   ":scripts/set-episode-order": [":episodes", "author"],

@@ -311,7 +311,7 @@ test.each(["project-id", "script-id", "draft-id"] as const)(
           isAdmin && overScript,
         ],
         ["duplicate", (await eve.post("/scripts", script)).status === 200, isAdmin && overScript],
-        ["archive", await acts(":scripts/archive", script), isAdmin && overScript],
+        ["archive", await acts(":scripts/archive", script), writes && overScript],
         ["delete", await acts(":scripts/delete", script), false],
         ["delete the project", await acts(":projects/delete", project), isAdmin && overProject],
       ] as const;

@@ -1,5 +1,6 @@
 import { changeAll, dict, entries, isKeyword } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
+import { implies } from "@model/sharing/roles";
 import { keepersOf, passScriptOn } from "@service/accounts/closing/heirs";
 import { endOfRegret, removeLater, removePrivateCopies } from "@service/accounts/closing/removals";
 import { finishInTurns } from "@service/in-turns";
@@ -102,11 +103,12 @@ serveRoute("GET /scripts/:script/:image", (request) => sendFile(request, request
   "any-session?": true,
 });
 
-// A student's copy stays on the student's desk when a teacher is done with it.
-serveAction(":scripts/archive", (request, _, { script }) =>
+// A student's copy stays on the student's desk when a teacher is done with it. So does any script on the desks of the
+// others when somebody puts it away who only writes in it.
+serveAction(":scripts/archive", (request, _, { script, role }) =>
   save(
     request,
-    script.info["assigned-to"]
+    script.info["assigned-to"] || !implies(role, "admin")
       ? archiveFor(request.store, script, request.account.id)
       : { ...script, "archived?": true },
   ),

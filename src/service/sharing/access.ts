@@ -44,7 +44,7 @@ export function addGrant(
 export const archiveFor = (store: Store, script: Script, accountId: string): Script =>
   store.put(":scripts", script.id, {
     ...script,
-    "archived-by": [...(script["archived-by"] ?? []), accountId],
+    "archived-by": [...new Set([...(script["archived-by"] ?? []), accountId])],
   });
 
 function grantsTo(store: Store, accountId: string, key: LevelKey, id: string | null | undefined) {

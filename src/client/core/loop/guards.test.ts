@@ -51,7 +51,9 @@ test.each([
   ["comment", ":scripts/update", false],
   [null, ":scripts/update", false],
   [undefined, ":scripts/update", true],
-  ["author", ":scripts/archive", false],
+  ["author", ":scripts/archive", true],
+  ["comment", ":scripts/archive", false],
+  ["author", ":scripts/move-to-project", false],
 ] as const)("with the role %s in a script, %s is sent: %s", (role, id, isSent) => {
   const request = { action: [id, { "script-id": "s" }], queue: [":scripts", "s"] };
   const effects = { mutate: [request], "apply-ops": [{ p: [":scripts", "s", ":title"], set: "New" }] };

@@ -24,14 +24,12 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
   const of = { "script-id": script.id };
   const project = projects.find(({ id }) => id === script["project-id"]);
   const may = (id: ActionId) => roleAllows(script.role, id);
-  const isAdmin = may(":scripts/archive");
+  const isAdmin = may(":scripts/move-to-project");
   const isPinned = [...(account?.settings?.["pinned-script-ids"] ?? [])].includes(script.id);
   const canMove =
-    may(":scripts/move-to-project") &&
+    isAdmin &&
     !script.info?.["bible?"] &&
     writableProjects(projects).some((project) => project.id !== script["project-id"]);
-
-  const adminOnly = !isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") };
 
   const duplicate: MenuItem = {
     label: text("duplicate", "Duplicate"),
@@ -40,7 +38,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       ...of,
       title: text("scripts/copy-title", "%1 (copy)", [script.title || text("untitled", "Untitled")]),
     }),
-    ...adminOnly,
+    ...(!isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") }),
   };
   const ofArchived: MenuItems = [
     duplicate,
@@ -74,7 +72,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       label: text("archive", "Archive"),
       icon: ":phosphor/tray-arrow-down",
       "on-click": event(":scripts/archive", of),
-      ...adminOnly,
+      "disabled?": !may(":scripts/archive"),
     },
     {
       label: text("desk/move-to-project", "Move script to project"),

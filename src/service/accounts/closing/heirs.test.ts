@@ -163,6 +163,26 @@ test.each<[string, readonly [string, string, string], (ids: Ids) => Promise<unkn
       await bea.mutate(":scripts/unarchive", ids);
     },
   ],
+  [
+    "Bea archives it, and brings it back",
+    ["owner", "author", "author"],
+    async (ids) => {
+      await bea.mutate(":scripts/archive", ids);
+      expect(await onDesks(ids["script-id"])).toEqual(["owner", "author, archived", "author"]);
+      await bea.mutate(":scripts/unarchive", ids);
+    },
+  ],
+  [
+    "Bea may only read it, and Ada archives it",
+    ["owner, archived", "readonly, archived", "author, archived"],
+    async (ids) => {
+      await changeBea(ids, "project-id", "set-role");
+      expect((await bea.mutate(":scripts/archive", ids)).status).toBe(422);
+      await ada.mutate(":scripts/archive", ids);
+      const { "master-id": draft } = await bea.ask([":scripts", ids["script-id"]]);
+      expect((await bea.query(":drafts", draft)).status).toBe(200);
+    },
+  ],
 ])("%s: on the desks there is then %j", async (_, left, tidyUp, maker = "ada", writer) => {
   const { "project-id": project } = thenOf(await ada.mutate(":projects/create", { name: "Show" }));
   for (const client of [bea, cleo]) await share(ada, client, { "project-id": project });
