@@ -15,7 +15,11 @@ export function AccountDeletion() {
   const isDeleting = usePending(":accounts/delete");
   // Whoever comes back to the profile later isn't met by this.
   useEffect(() => () => dispatch(cancel), [dispatch]);
-  const keep = <SecondaryButton onClick={cancel}>{text("account/keep", "Keep my account")}</SecondaryButton>;
+  const keep = (
+    <SecondaryButton disabled={isDeleting} onClick={cancel}>
+      {text("account/keep", "Keep my account")}
+    </SecondaryButton>
+  );
 
   if (isConfirming) {
     return (

@@ -49,6 +49,8 @@ handle(":accounts/delete", ({ text }, farewell) => ({
   mutate: [
     {
       action: action(":accounts/delete", farewell),
+      // Who can't be answered now may think better of it until there is a line.
+      "gives-up?": true,
       then: event(":logout/complete", { "discard?": true }),
       "error-notice": failureNotice(text),
     },
