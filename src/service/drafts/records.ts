@@ -16,6 +16,8 @@ export type Draft = {
   readonly "created-by": string;
   readonly "inserted-at": Date;
   readonly "merged-at"?: Date;
+  /** Who alone wrote in a merged copy, and the changes of the main draft that it became: after one, up to another. */
+  readonly "merged-words"?: { readonly writer: string; readonly after: number; readonly last: number };
   /** A copy's first snapshot, which is the base of its merge. */
   readonly "fork-snapshot-id"?: string;
   readonly "archived?"?: boolean;

@@ -5,6 +5,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import type { LoggedChange } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
 import { snapshotsOf } from "@service/drafts/snapshots";
+import { changesByWriter } from "@service/merge/writers";
 import { serveQuery } from "@service/requests/registry";
 import { requiredUuid } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
@@ -40,14 +41,14 @@ async function* wordingChanges(
   id: ParagraphId,
   last = service.documents.head(draft.id)["change-id"],
 ): AsyncGenerator<LoggedChange> {
-  const { store, documents } = service;
+  const { store } = service;
   const start = await beginning(service, draft, id);
   const main = store.get(":drafts", store.get(":scripts", draft["script-id"])?.["master-id"]);
   if (start.length > 0 && main && !draft.master && draft.info["keep-history?"])
     yield* wordingChanges(service, main, id, draft["forked-from"] ?? 0);
   else yield* start;
   const first = store.changes.firstId(draft.id) ?? 0;
-  for await (const change of documents.inTurns(draft.id, first - 1, last, id)) {
+  for await (const change of changesByWriter(service, draft.id, first - 1, last, id)) {
     const ops = change.ops.filter(isOfWording).flatMap((operation) => {
       const scoped = scope([id], operation);
       return scoped ? [scoped] : [];

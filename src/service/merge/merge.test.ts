@@ -137,6 +137,43 @@ test("two copies are merged one after the other, each once, and never over unsee
   expect(names.toSorted()).toEqual(["Pre-merge of “Branch copy”", "Pre-merge of “Two”"]);
 });
 
+test("a merge bears the name of who wrote in the copy, and those who have the main draft open hear of it", async () => {
+  const { main, first, second, fork, run } = await sharedScript();
+  const { id: writer } = await bea.ask([":current-account"]);
+  const copy = await fork({ "keep-collaborators?": true });
+  await write(main, first, "Ada's ");
+  const { "change-id": base } = await head(copy, bea);
+  const topic = [":drafts", copy];
+  bea.send(":editor/opss", {
+    topic,
+    "base-id": base,
+    "envelope-id": randomUUID(),
+    opss: typing(second, "Bea's "),
+  });
+  await bea.next(":backend/ack");
+  for (const client of [ada, bea]) {
+    client.send(":editor/join", { topic: [":drafts", main], "base-id": (await head(main))["change-id"] });
+    await client.next(":backend/subscribed");
+  }
+  await run(copy, "done");
+  expect((await bea.next(":notifications/show"))["message"]).toBe(
+    "Ada has merged a branch copy into this draft.",
+  );
+  expect(ada.received.map(([id]) => id)).not.toContain(":notifications/show");
+
+  const writersOf = async (id: string) => {
+    const { changes } = await ada.ask([":history/paragraphs", main, id]);
+    return (changes as readonly { "created-by": string }[]).map((change) => change["created-by"]);
+  };
+  const { id: owner } = await ada.ask([":current-account"]);
+  expect([(await writersOf(first)).at(-1), (await writersOf(second)).at(-1)]).toEqual([owner, writer]);
+  const analyses = await ada.ask([":snapshots/analyses", main], [":snapshot-analyses", main]);
+  const editors = [...values(analyses["by-id"] as Dict<string, NonNullable<Snapshot["analysis"]>>)].map(
+    (analysis) => [...analysis.editors],
+  );
+  expect(editors).toContainEqual([writer]);
+});
+
 test("a merge knows what an earlier one has cut, though that has been written on in", async () => {
   const { main, first, fork, run, texts } = await sharedScript();
   await write(main, first, "Ada sails home.");

@@ -7,6 +7,8 @@ import { mergeInSteps } from "@model/merge/merge";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { documentFixOps } from "@model/operations/validation";
 import type { Operations } from "@model/outline/beat-ops";
+import { assistantAccountId } from "@model/product/assistant";
+import { textFor } from "@service/accounts/language";
 import { writeAuditLog } from "@service/audit-log/write";
 import { passComments } from "@service/comments/passing";
 import { checkOperationLists } from "@service/drafts/check-operations";
@@ -83,24 +85,38 @@ async function changeAhead(
   return soundOps(versions.main, await editAhead(service, main.id, making()));
 }
 
+/** Who alone has written there. What the assistant files beside the text doesn't count. */
+function soleWriter(snapshots: readonly Snapshot[]): string | undefined {
+  const editors = new Set(snapshots.flatMap(({ analysis }) => [...(analysis?.editors ?? [])]));
+  editors.delete(assistantAccountId);
+  return editors.size === 1 ? [...editors][0] : undefined;
+}
+
 /** All or nothing: the main draft's change, the copy's end and its comments. */
 function merge(
   service: Service,
   { copy, main }: MergePair,
-  accountId: string,
+  { accountId, writer }: { readonly accountId: string; readonly writer: string | undefined },
   ops: Operations,
   fields: Fields,
 ): void {
-  const { store } = service;
+  const { store, documents } = service;
   const { description } = copy;
   const before = `Pre-merge of ${description ? `“${description}”` : "a copy"}`;
   store.transaction(() => {
     takeSnapshot(service, main, { accountId, description: before });
-    publish(service, main.id, { ops, account: accountId, "envelope-id": null });
+    const after = documents.head(main.id)["change-id"];
+    // In the name of whoever merges, whose room it takes.
+    const { "change-id": last } = publish(service, main.id, {
+      ops,
+      account: accountId,
+      "envelope-id": null,
+    });
     takeSnapshot(service, main, { accountId });
     store.put(":drafts", copy.id, {
       ...copy,
       "merged-at": new Date(),
+      ...(writer && { "merged-words": { writer, after, last } }),
       "fork-snapshot-id": firstOf(service, copy).id,
     });
     store.remove(":merge-reviews", copy.id);
@@ -108,6 +124,19 @@ function merge(
     passComments(service, copy, main, { resolver });
     writeAuditLog(service, { action: "merge", "account-id": accountId, "draft-id": main.id, description });
   });
+}
+
+/** Pages change under the eyes of those who have the main draft open, and they may not know of the copy. */
+function tellReaders({ store, connections, presence }: Service, mainId: string, accountId: string): void {
+  const name = store.get(":accounts", accountId)?.name;
+  for (const window of presence.watchers(mainId)) {
+    if (window.accountId === accountId) continue;
+    const text = textFor(connections.accountOf(window));
+    const merger = name || text("notifications/somebody", "Somebody");
+    window.send(":notifications/show", {
+      message: text("merge/done-by", "%1 has merged a branch copy into this draft.", [merger]),
+    });
+  }
 }
 
 async function run(service: Service, connection: Connection, fields: Fields): Promise<void> {
@@ -140,9 +169,10 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
   const ops = await changeAhead(service, reviewed, hints, fields);
   const pair = stillOpen();
   if (!pair) return;
-  merge(service, pair, accountId, ops, fields);
+  merge(service, pair, { accountId, writer: soleWriter(ofCopy) }, ops, fields);
   for (const window of new Set([connection, ...presence.watchers(copy.id), ...reviewersOf(copy.id)]))
     window.send(":backend/merge-done", done);
+  tellReaders(service, main.id, accountId);
 }
 
 // It brings all decisions.

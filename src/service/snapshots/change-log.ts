@@ -2,6 +2,7 @@ import { dict } from "@model/data";
 import { isNamed } from "@model/snapshots/snapshots";
 import { snapshotsOf } from "@service/drafts/snapshots";
 import { joinTyping } from "@service/history/join-typing";
+import { changesByWriter } from "@service/merge/writers";
 import { serveAction } from "@service/requests/registry";
 import { fieldsOf, requiredId } from "@service/requests/request-checks";
 import { snapshotDataEntry, snapshotIn } from "./index";
@@ -13,7 +14,7 @@ serveAction(":snapshots/nav-changes", async (request, params, { draft }) => {
   const older = snapshotsOf(request, draft.id).filter((each) => each["change-id"] < snapshot["change-id"]);
   const from = (fields["manual?"] === true ? (older.find(isNamed) ?? older.at(-1)) : older[0]) ?? snapshot;
   const changes = await joinTyping(
-    request.documents.inTurns(draft.id, from["change-id"], snapshot["change-id"]),
+    changesByWriter(request, draft.id, from["change-id"], snapshot["change-id"]),
   );
   return {
     updates: dict([await snapshotDataEntry(request, draft, from)]),

@@ -15,6 +15,7 @@ import type { Draft } from "@service/drafts/records";
 import { snapshotsOf } from "@service/drafts/snapshots";
 import { finishInTurns, othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
+import { changesByWriter } from "@service/merge/writers";
 import { type SignedIn, type StateUpdates, serveQuery } from "@service/requests/registry";
 import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
@@ -70,7 +71,7 @@ async function analysed(
         replayed?.at === since ? replayed.document : await documents.atInTurns(draftId, since, draftId);
       if (!older) throw notFound();
       const changes: LoggedChange[] = [];
-      for await (const change of documents.inTurns(draftId, since, at))
+      for await (const change of changesByWriter(service, draftId, since, at))
         if (change.ops.length > 0) changes.push(change);
       const ops = changes.flatMap((change) => change.ops);
       const { document } = await finishInTurns(applyInSteps({ document: older }, ops));
