@@ -4,9 +4,9 @@ import { opensAtTheTop } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { focusPosition } from "@client/editing/focus/focus-ops";
-import { dict, dictById, setIn } from "@model/data";
+import { dict, dictById, setIn, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, mainOrder, paragraphById } from "@model/document/paragraph";
+import { childOrder, type DraftId, mainOrder, paragraphById } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import "@client/editing/client";
 import "@client/ui/client";
@@ -37,6 +37,15 @@ test("who reloads while a note is developed types on there", () => {
   const window = testSystem({ state: setIn(state, [":edit", ":research-mode", ":open?"], true) });
   window.dispatch(event(":notes/draft-opened", { "note-id": note.id }));
   expect(focusPosition(window.state, line.id)).toMatchObject({ offset: 3 });
+});
+
+test("a look into a copy leaves the caret in the note", () => {
+  const window = testSystem({ state: setIn(state, [":topic"], topic(":drafts", "copy" as DraftId)) });
+  const first = text[0]!.id;
+  window.dispatch(event(":focus/set", { "paragraph-id": first, "order-path": mainOrder, offset: 0 }));
+  window.dispatch(event(":settings/keep-caret", { "draft-id": "d" as DraftId }));
+  const kept = Array.from(values(window.state["kept-carets"]), (caret) => caret["paragraph-id"]);
+  expect(kept).toEqual([line.id, first]);
 });
 
 test("beside a note the page opens where it was", () =>

@@ -118,7 +118,9 @@ function caretOfLeaving(state: State): Caret | undefined {
 handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, "draft-id": next }) => {
   const caret = leavesAll ? caretOfLeaving(state) : caretToKeep(state);
   if (!caret) return keptCaret(state) && { "apply-ops": [forgetCaret(state)] };
-  const ids = setOf([caret["draft-id"], next ?? caret["draft-id"]]);
+  const there = lookup(state["kept-carets"], next ?? "");
+  // A note in which one was writing there is open again, too.
+  const ids = setOf([caret["draft-id"], next && (!there || isOnPage(there)) ? next : caret["draft-id"]]);
   return { "apply-ops": [...ids].map((id) => setAt([":kept-carets", id], { ...caret, "draft-id": id })) };
 });
 
