@@ -43,6 +43,10 @@ test("who comes back to a name that they were typing goes on at the caret", () =
 
   // Another window leaves the field the active one.
   name.setSelectionRange(11, 11);
-  for (const type of ["focusout", "focusin"]) name.dispatchEvent(new FocusEvent(type, { bubbles: true }));
+  for (const type of ["focusout", "focusin"]) {
+    const told = new FocusEvent(type, { bubbles: true });
+    Object.defineProperty(told, "isTrusted", { value: true });
+    name.dispatchEvent(told);
+  }
   expect(selected()).toEqual([11, 11]);
 });
