@@ -7,7 +7,7 @@ import { lookup, type ValueSet } from "@model/data";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { IndexEntry, ParagraphComments, ParagraphStats } from "./index/build-index";
 import type { CommentFilter, CommentSettings, CommentsFetch, NewComment, Picker } from "./state";
-import { isReviewTopic, roleMayComment, showsCommentsTab } from "./state";
+import { isReviewTopic, roleMayComment, showsCommentsTab, topicTakesThreads } from "./state";
 
 export type ShownComment = CommentRecord & Partial<IndexEntry>;
 
@@ -50,6 +50,8 @@ declare module "@client/core/views/queries" {
     ":comments/edit-content": () => RichText | undefined;
     ":comments/picker": () => Picker | null | undefined;
     ":comments/may-comment?": () => boolean;
+    /** Whether to offer the beginning of a thread. Who may comment can answer also where it isn't. */
+    ":comments/takes-new?": () => boolean;
     ":comments/public-only?": () => boolean;
     /** Those of a review show to nobody else until it is concluded. */
     ":comments/withheld?": () => boolean;
@@ -113,6 +115,21 @@ query(":comments/hovered?", (id) => ({
 query(":comments/may-comment?", () => ({
   inputs: [question(":drafts/my-role"), question(":topic")],
   derive: roleMayComment,
+}));
+
+query(":comments/takes-new?", () => ({
+  inputs: [
+    question(":comments/may-comment?"),
+    question(":topic"),
+    question(":reviews/all"),
+    question(":rights/account-id"),
+  ],
+  derive: (
+    mayComment: boolean,
+    topic: Topic | undefined,
+    reviews: State["review-info"],
+    accountId: string | undefined,
+  ) => mayComment && topicTakesThreads(topic, reviews, accountId),
 }));
 
 query(":comments/public-only?", () => ({ inputs: [question(":topic")], derive: isReviewTopic }));

@@ -153,11 +153,18 @@ export const roleMayComment = (role: string | null | undefined, topic: Topic | u
 export const mayComment = (state: State): boolean => roleMayComment(state.edit?.["my-role"], state.topic);
 
 /** In a review, threads are begun by its reviewer until they conclude. */
-export function takesNewThreads(state: State): boolean {
-  if (state.topic?.[0] !== ":reviews") return true;
-  const review = lookup(state["review-info"], state.topic[1]);
-  return review?.["reviewer-id"] === state["current-account"]?.id && !review?.["resolved-at"];
+export function topicTakesThreads(
+  topic: Topic | undefined,
+  reviews: State["review-info"],
+  accountId: string | undefined,
+): boolean {
+  if (topic?.[0] !== ":reviews") return true;
+  const review = lookup(reviews, topic[1]);
+  return review?.["reviewer-id"] === accountId && !review?.["resolved-at"];
 }
+
+export const takesNewThreads = (state: State): boolean =>
+  topicTakesThreads(state.topic, state["review-info"], state["current-account"]?.id);
 
 /** While it is, all commented words are marked, and the markers show faces. */
 export const showsCommentsTab = (

@@ -150,8 +150,8 @@ export function InsertButton({ what }: { readonly what: keyof typeof paragraphTo
   );
 }
 
-/** Whoever may only read is offered no comment. Until the comments' code has come nobody knows. */
-export const useMayComment = (): boolean => useQuery(":comments/may-comment?") !== false;
+/** Whoever can't begin a comment here is offered none. Until the comments' code has come nobody knows. */
+export const useMayComment = (): boolean => useQuery(":comments/takes-new?") !== false;
 
 export function CommentButton() {
   const { text } = useApp();

@@ -195,7 +195,8 @@ export function ChatButton({ size }: { readonly size: number }) {
   const unread = useAnswers(":comments/by-id", useQuery(":comments/chat-ids") ?? [])
     .filter((chat) => chat && !chat["resolved-at"])
     .reduce((total, chat) => total + (chat?.["unread-replies"] ?? 0), 0);
-  const mayStart = useQuery(":comments/may-comment?") !== false;
+  const isDraft = useQuery(":topic/draft?");
+  const mayStart = useQuery(":comments/may-comment?") !== false && isDraft;
   const isOpen = Boolean(useQuery(":chat/open?"));
   if (!activeId && !mayStart) return null;
   return (

@@ -44,9 +44,9 @@ type RowProps = Pick<ComposerProps, "inputPath" | "content" | "takesFocus" | "pi
 function Row({ input, ...composer }: RowProps) {
   const { dispatch } = useApp();
   const accountId = useQuery(":current-account")?.id;
-  const mayComment = useQuery(":comments/may-comment?");
+  const isOffered = useQuery(input["reply?"] ? ":comments/may-comment?" : ":comments/takes-new?");
   if (!accountId) return null;
-  if (!mayComment) return isBlankComment(composer.content) ? null : <NotSent content={composer.content} />;
+  if (!isOffered) return isBlankComment(composer.content) ? null : <NotSent content={composer.content} />;
   const submit = () => dispatch(event(":comments/submit", input));
   return (
     <div className="comment-reply-row">

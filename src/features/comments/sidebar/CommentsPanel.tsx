@@ -69,7 +69,7 @@ function Toolbar() {
         tooltip={below(text("comments/reload", "Reload comments"))}
         onClick={event(":comments/reload-for-draft", { "force?": true })}
       />
-      {useQuery(":comments/may-comment?") && (
+      {useQuery(":comments/takes-new?") && (
         <IconButton
           icon=":ui/plus"
           size={16}

@@ -166,7 +166,7 @@ function Footer({ beat, isEditable, isInInbox, draftId, columnIndex }: Shown) {
   const isSeason = useQuery(":drafts/bible?");
   const isReview = useQuery(":review?");
   const isDraft = useQuery(":topic/draft?");
-  const mayComment = useQuery(":comments/may-comment?") && isDraft;
+  const takesComments = useQuery(":comments/takes-new?") && (isDraft || isReview);
   const hasScript = useQuery(":script-access?");
   const isKey = Boolean(beat["key-beat?"]);
   const close = ({ target, currentTarget }: MouseEvent) =>
@@ -177,7 +177,7 @@ function Footer({ beat, isEditable, isInInbox, draftId, columnIndex }: Shown) {
       {isSeason && (draftId || isInInbox) && (
         <MoveButton beatId={beat.id} draftId={draftId} columnIndex={columnIndex} />
       )}
-      {!draftId && <CardComments beatId={beat.id} isAlone={!isReview && !mayComment} />}
+      {!draftId && <CardComments beatId={beat.id} isAlone={!takesComments} />}
       {!draftId && (isEditable || isReview || pictureIds(beat).length > 0) && <ImagesButton card={beat} />}
       {!draftId && <NoteButton card={beat} />}
       {!isInInbox && (
