@@ -62,6 +62,9 @@ function ShareModal() {
           </section>
         )}
         <section>
+          {!canManage && (
+            <p className="mb2 muted">{text("share/admins-only", "Only an admin can invite people.")}</p>
+          )}
           {target["draft-id"] && target["hidden-collabs"].length > 0 && (
             <HiddenDraftNote draftId={target["draft-id"]} hidden={target["hidden-collabs"]} />
           )}

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -66,7 +67,8 @@ function CollaboratorHint() {
   const isNarrow = useQuery(":window/narrow?");
   const isDocument = useQuery(":plumetta?");
   const mayWrite = useQuery(":write-access?");
-  if (useQuery(":ui/seen?", HINTS) || isNarrow || isDocument || !mayWrite) return null;
+  const mayInvite = useMay(":invitations/create");
+  if (useQuery(":ui/seen?", HINTS) || isNarrow || isDocument || !mayWrite || !mayInvite) return null;
   return (
     <aside className="export-offer">
       <p>

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
@@ -148,6 +149,7 @@ export function useBranchCopyMenu(draftId: DraftId): MenuItems {
   const hasAssistant = Boolean(useQuery(":ai/enabled?") && isMain);
   const isDocument = useQuery(":plumetta?");
   const isLive = useQuery(":ai.edits/live-btn-state");
+  const mayInvite = useMay(":invitations/create", { "draft-id": draftId });
   const live = { mode: ":ai.edits.mode/live" } as const;
   return [
     menuEntry(
@@ -155,7 +157,7 @@ export function useBranchCopyMenu(draftId: DraftId): MenuItems {
       ":phosphor/lock-simple",
       event(":drafts/private-copy", { "draft-id": draftId }),
       {
-        description: text("drafts/private-copy-info", "You can invite collaborators later"),
+        description: mayInvite && text("drafts/private-copy-info", "You can invite collaborators later"),
       },
     ),
     menuEntry(
