@@ -86,6 +86,14 @@ test("readers and commenters are offered only what they may do", async () => {
   expect(await seenBy(ada)).toEqual(writing);
   await expect.poll(() => ada.texts(draft), patient).toEqual([[":action", "A heron waits.x"]]);
 
+  const reader = await bob.open(`/drafts/${draft}`);
+  await sees(reader, "Read only");
+  await button(reader, "Export").click();
+  await reader.getByRole("tab", { name: "Fountain/Text" }).click(patient);
+  const file = reader.waitForEvent("download", patient);
+  await button(reader.getByRole("dialog", { name: "Export" }), "Export").click();
+  expect((await file).suggestedFilename()).toMatch(/\.fountain$/);
+
   // A right to one copy is none to the script.
   const dan = await Writer.signUp(product, "Dan");
   await share(ada.client, dan.client, { "draft-id": copy["copy-id"] }, "author");

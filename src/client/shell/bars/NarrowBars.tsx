@@ -161,6 +161,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const script = useOpenScript();
   const openId = useQuery(":edited-draft/id");
   const isReadonly = useQuery(":readonly?");
+  const isReader = useQuery(":drafts/my-role") === "readonly";
   const isDraft = useQuery(":topic/draft?");
   const isReview = Boolean(useQuery(":review-or-pre?"));
   const isDocument = useQuery(":plumetta?");
@@ -177,6 +178,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
     ? (project?.name ?? script?.["project-name"])
     : text("main-draft", "Main Draft");
   const draftKind = copy ? text("branch-copy", "Branch Copy") : mainKind;
+  const standing = [draftKind, isReader && text("roles/readonly", "Read only")].filter(Boolean).join(" – ");
   const hasDrafts = !isReview && !isSchedule;
   const exports = [
     menuEntry(
@@ -219,7 +221,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
           <span className="truncate">{shortTitle(title)}</span>
           {hasDrafts && <Icon icon=":caret/down" size={12} noColor />}
         </b>
-        <small>{isReview ? text("review", "Review") : draftKind}</small>
+        <small>{isReview ? text("review", "Review") : standing}</small>
       </button>
       {(!isReadonly || isDraft) && (
         <IconButton

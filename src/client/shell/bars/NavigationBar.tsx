@@ -231,6 +231,10 @@ function EditorTools() {
   const isDocument = useQuery(":plumetta?");
   const isReadonly = useQuery(":readonly?");
   const isDraft = useQuery(":topic/draft?");
+  // A draft from the cache is locked for everybody, so that tells nothing.
+  const role = useQuery(":drafts/my-role");
+  const isReader = role === "readonly";
+  const lacksMenu = isSnapshotTopic(useQuery(":topic")) || (isDraft && (isReader || role === "comment"));
   const modal = useQuery(":main-modal");
   const isReview = useQuery(":review-or-pre?");
   const isSchedule = useQuery(":drafts/schedule?");
@@ -243,7 +247,15 @@ function EditorTools() {
         <NavButton
           icon=":phosphor/users"
           label={text("collab/collaborators", "Collaborators")}
+          caption={isReader ? text("roles/readonly", "Read only") : undefined}
           onClick={event(":share-modal/toggle")}
+        />
+      )}
+      {lacksMenu && (
+        <NavButton
+          icon=":phosphor/download-simple"
+          label={text("export", "Export")}
+          onClick={event(":export-dialog/toggle")}
         />
       )}
       {!isReadonly && (
