@@ -4,7 +4,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { followState } from "@client/core/loop/state-followers";
-import { editedScript, type Script, scriptName } from "@client/core/records/script-records";
+import { editedScript, nameWithStudent, type Script } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import {
   isChannelConnected,
@@ -55,7 +55,7 @@ declare module "@client/core/state/state" {
 }
 
 export const windowTitle = (script: Script | undefined, text: Text): string =>
-  script?.title?.trim() ? `${scriptName(script, text)} | ${appName}` : appName;
+  script?.title?.trim() ? `${nameWithStudent(script, text)} | ${appName}` : appName;
 
 handle(":drafts/refresh-window-title", ({ state, text }) =>
   state.topic?.[0] === ":drafts" && state.edit?.loading === ":done"

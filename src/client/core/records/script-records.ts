@@ -125,8 +125,12 @@ export const studentOf = (script: Script): string | undefined =>
 export const fileNameOf = (script: Script | undefined, title = script?.title): string =>
   [title?.trim() || "untitled", script && studentOf(script)].filter(Boolean).join("-");
 
+/** The copies of an assignment have one title until their students change it, so a teacher is told whose they are. */
+export const nameWithStudent = (script: Script, text: Text): string =>
+  [scriptName(script, text), studentOf(script)].filter(Boolean).join(" – ");
+
 export const displayTitle = (script: Script, text: Text): string =>
-  [scriptName(script, text), script.subtitle?.trim()].filter(Boolean).join(" – ");
+  [nameWithStudent(script, text), script.subtitle?.trim()].filter(Boolean).join(" – ");
 
 /** The whole record if it is loaded, else the desk's entry. */
 export const knownScript = (

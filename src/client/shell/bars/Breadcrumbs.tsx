@@ -93,7 +93,9 @@ function Title({ script }: { readonly script: Script }) {
   const { text } = useApp();
   const name = nameOf(script, text);
   return (
-    <b className={classes("crumb-title", !name && "is-untitled")}>{name ?? text("untitled", "Untitled")}</b>
+    <b className={classes("crumb-title", !name && "is-untitled")}>
+      {[name ?? text("untitled", "Untitled"), studentOf(script)].filter(Boolean).join(" – ")}
+    </b>
   );
 }
 

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { scriptName } from "@client/core/records/script-records";
+import { nameWithStudent, scriptName, studentOf } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Menu } from "@client/ui/overlays/Menu";
@@ -28,11 +28,10 @@ function RecentMenu() {
     isDocument && { label: ":separator" },
     { label: text("recently-edited", "Recently edited"), "header?": true },
     ...recent.map(({ id, script, branch }) => {
-      const title = scriptName(script, text);
       return {
         key: id,
-        label: branch || title,
-        description: branch && title,
+        label: branch || scriptName(script, text),
+        description: branch ? nameWithStudent(script, text) : studentOf(script),
         "on-click": navigate(topic(":drafts", id)),
       };
     }),

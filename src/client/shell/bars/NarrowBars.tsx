@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { awaitsLateCode } from "@client/core/loop/late-code";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
-import { scriptName, sharedProjectId } from "@client/core/records/script-records";
+import { nameWithStudent, sharedProjectId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -169,7 +169,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const parts = useQuery(":edited-draft")?.info?.["excerpt-config"];
   const hasTableRead = wantsTableReads && !hidesScript(parts);
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
-  const name = copy ? copy.description : script?.title && scriptName(script, text);
+  const name = copy ? copy.description : script?.title && nameWithStudent(script, text);
   const title = name?.trim() || text("untitled-script", "Untitled script");
   const isSchedule = Boolean(useQuery(":drafts/schedule?"));
   const projectId = isSchedule ? sharedProjectId(script) : undefined;

@@ -82,11 +82,12 @@ function passes(script: Script, filter: ScriptsView["filter-id"], accountId: str
   return filter !== ":others" || script["created-by"] !== accountId;
 }
 
-/** The copies of an assignment have one title until their students change it, so a teacher's list says whose they are. */
+/** Copies of an assignment are also found and sorted by their students, whom the title then needn't name again. */
 function withStudent(script: Script): Script {
   const student = studentOf(script);
   if (!student) return script;
-  return { ...script, subtitle: [student, script.subtitle].filter(Boolean).join(" – ") };
+  const { "assigned-to": _, ...info } = script.info ?? {};
+  return { ...script, info, subtitle: [student, script.subtitle].filter(Boolean).join(" – ") };
 }
 
 /** The scripts that one list of the desk shows. */

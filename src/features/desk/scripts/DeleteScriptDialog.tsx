@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { type ScriptId, scriptName } from "@client/core/records/script-records";
+import { nameWithStudent, type ScriptId, scriptName } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFocusOnce } from "@client/ui/instance";
@@ -12,8 +12,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const script = useQuery(":desk/scripts").find((each) => each.id === id);
   const [typed, setTyped] = useState("");
   const focusOnce = useFocusOnce<HTMLInputElement>();
-  const name = scriptName(script ?? {}, text);
-  const phrase = `${text("desk/delete-phrase", "delete")} ${name}`;
+  const phrase = `${text("desk/delete-phrase", "delete")} ${scriptName(script ?? {}, text)}`;
   const isConfirmed = isConfirmedBy(typed, phrase);
   const known = useQuery(":scripts/keepers", id);
   const { names: keepers = [], "in-project?": staysInProject } = known ?? {};
@@ -51,7 +50,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   return (
     <form className="dialog-card" onSubmit={submit}>
       <h2 id="delete-script-title" className="dialog-title is-bold">
-        {text("desk/delete-script-n", 'Delete Script "%1"', [name])}
+        {text("desk/delete-script-n", 'Delete Script "%1"', [nameWithStudent(script ?? {}, text)])}
       </h2>
       <p className="message-box f7 bg-orange-10 orange-90">{warnings.filter(Boolean).join(" ")}</p>
       <p id="delete-confirm-instructions" className="f7 lh-control muted pre-wrap">
