@@ -95,9 +95,8 @@ handle(":notifications/archive", ({ state, now }, { ids }) => {
 handle(":notifications/archive-read", ({ state }) => {
   const place = placeInView(state.topic, state.edit?.draft?.id);
   const shown = shownNotifications(state.notifications, uiSetting(state, filterSetting), place);
-  return {
-    dispatch: [event(":notifications/archive", { ids: idsOf(shown.filter((each) => each["seen-at"])) })],
-  };
+  const done = shown.filter((each) => each["seen-at"] && !each["bookmarked-at"]);
+  return { dispatch: [event(":notifications/archive", { ids: idsOf(done) })] };
 });
 
 handle(":notifications/toggle-bookmark", ({ state, now }, { id }) => {
