@@ -124,8 +124,9 @@ function AccountMenu() {
 export function ReviewsEntry() {
   const { text, transition } = useApp();
   const isSelected = useQuery(":desk/tab") === ":reviews";
-  const count = useDeskReviews().length;
-  if (count === 0 && !isSelected) return null;
+  const reviews = useDeskReviews();
+  const waiting = reviews.filter((review) => !review["resolved-at"]).length;
+  if (reviews.length === 0 && !isSelected) return null;
   return (
     <Entry
       label={text("reviews", "Reviews")}
@@ -133,7 +134,7 @@ export function ReviewsEntry() {
       isSelected={isSelected}
       onClick={() => transition(topic(":desk", ":reviews"))}
     >
-      {count > 0 && <span className="desk-count">{count}</span>}
+      {waiting > 0 && <span className="desk-count">{waiting}</span>}
     </Entry>
   );
 }

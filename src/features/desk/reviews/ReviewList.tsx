@@ -6,6 +6,7 @@ import { shortDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { EmptyState } from "@client/ui/displays/EmptyState";
+import { Pill } from "@client/ui/displays/Pill";
 import { dayOfMoment } from "@client/ui/pickers/days";
 import { type DeskReview, useDeskReviews } from "./desk-reviews";
 
@@ -19,6 +20,7 @@ declare module "@client/core/records/mutations" {
 function ReviewCard({ review }: { readonly review: DeskReview }) {
   const { mutate, navigate, text } = useApp();
   const { id, "resolved-at": resolvedAt } = review;
+  const author = review.info?.["written-by"]?.trim();
   const message = text("reviews/hide-failed", "Error hiding review");
   const hide = () =>
     mutate(action(":reviews/hide", { "review-id": id }), {
@@ -34,8 +36,10 @@ function ReviewCard({ review }: { readonly review: DeskReview }) {
         onClick={navigate(topic(":reviews", id, review["draft-id"]))}
       >
         {review.info?.title?.trim() || text("untitled", "Untitled")}
+        {author && <small>{author}</small>}
       </button>
       <footer>
+        {review["re-review?"] && <Pill fontSize="f9">Re</Pill>}
         <LinkButton fontSize="f8" className="relative" onClick={hide}>
           {text("hide", "Hide")}
         </LinkButton>

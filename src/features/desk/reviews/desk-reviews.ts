@@ -6,7 +6,8 @@ import type { DraftId } from "@model/document/paragraph";
 export type DeskReview = {
   readonly id: string;
   readonly "draft-id": DraftId;
-  readonly info?: { readonly title?: string };
+  readonly info?: { readonly title?: string; readonly "written-by"?: string };
+  readonly "re-review?"?: boolean;
   readonly "resolved-at"?: Date | null;
   readonly "hidden-at"?: Date | null;
 };
