@@ -71,6 +71,8 @@ export function useCandidates(projectId: string | null | undefined): readonly Ca
         {
           entry: { "account-id": account.id },
           name,
+          // Two people may have one name.
+          secondLine: account.name && account.email,
           searched: [name, account.email],
           face: { ...account, name },
         },
