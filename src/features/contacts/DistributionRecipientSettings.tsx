@@ -8,6 +8,7 @@ import { LoadingDots } from "@client/ui/displays/Dots";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { TextInput } from "@client/ui/inputs/TextInput";
+import { valueElementId } from "@client/ui/interface-state";
 import { Select } from "@client/ui/pickers/Select";
 import { useAnswers } from "@client/ui/use-answers";
 import { usePending } from "@client/ui/use-pending";
@@ -33,6 +34,10 @@ function MemberForm({ group: { id }, mayEdit }: GroupProps) {
   const submit = (form: FormEvent) => {
     form.preventDefault();
     dispatch(event(":contact-groups/add-member", { "group-id": id, name, email }));
+    // The next one's name is typed over this one, also before the answer comes.
+    const field = { "element-id": valueElementId(nameSetting) };
+    dispatch(event(":ui.input/select", field));
+    dispatch(event(":ui.input/focus", field));
   };
   return (
     <form className="member-form" onSubmit={submit}>

@@ -58,11 +58,15 @@ export function requesting(context: HandlerContext, request: MutationRequest, me
 }
 
 handle(":contacts/create", (context, { "project-id": projectId, attributes = {}, then }) =>
-  requesting(context, {
-    action: action(":contacts/create", { "project-id": projectId, attributes }),
-    key: createKey(projectId),
-    then: then ?? event(":contacts/open-contact", { "project-id": projectId }),
-  }),
+  requesting(
+    context,
+    {
+      action: action(":contacts/create", { "project-id": projectId, attributes }),
+      key: createKey(projectId),
+      then: then ?? event(":contacts/open-contact", { "project-id": projectId }),
+    },
+    then ? undefined : { "focus-field": contactFieldId("name") },
+  ),
 );
 
 const writing = (id: string, attributes: ContactAttributes): Effects => ({

@@ -1,4 +1,5 @@
-import { dict, type Path } from "@model/data";
+import { contactName } from "@model/contacts/contacts";
+import { compareNames, dict, type Path } from "@model/data";
 import { projectFor } from "@service/desk/projects";
 import type { ActionReply, SignedIn } from "@service/requests/registry";
 import { notFound } from "@service/requests/request-checks";
@@ -52,8 +53,11 @@ export const infoEntry = (kind: Kind, id: string, record: object | null): Entry 
 ];
 
 export function indexEntry(service: Service, kind: Kind, projectId: string): Entry {
-  const ids = recordsOf(service, kind, projectId).map(({ id }) => id);
-  return [[`${kind}/index`, projectId], kind === ":contacts" ? { "contact-ids": ids } : { "group-ids": ids }];
+  const records = recordsOf(service, kind, projectId);
+  if (kind === ":contact-groups")
+    return [[`${kind}/index`, projectId], { "group-ids": records.map(({ id }) => id) }];
+  const byName = records.toSorted((a, b) => compareNames(contactName(a) ?? "", contactName(b) ?? ""));
+  return [[`${kind}/index`, projectId], { "contact-ids": byName.map(({ id }) => id) }];
 }
 
 /** Windows keep the address book for minutes, so all of the project's people are told what has changed. */
