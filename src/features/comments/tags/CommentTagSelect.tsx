@@ -28,6 +28,7 @@ function TagMenu({ tag, dismiss }: { readonly tag: CustomTag; readonly dismiss: 
   const rename = asking({
     message: text("comments/rename-tag-title", "Rename tag"),
     "value-key": nameKey,
+    "default-value": tag.label,
     input: { placeholder: tag.label },
     then: event(":comments/update-tag", { ...ofTag, "ui-input-key": nameKey }),
     "closed-by": ":comments/update-tag",
