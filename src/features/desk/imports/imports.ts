@@ -6,12 +6,13 @@ import { type AppEvent, type Events, event, type HandlerContext, handle } from "
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { ProjectId } from "@client/core/records/script-records";
 import { selectionFocusId, selectionOrderPath } from "@client/core/state/accessors";
+import type { Text } from "@client/core/views/translation";
 import { leftOut, leftOutNotices } from "@client/editing/paragraphs/images";
 import { equal, getIn } from "@model/data";
 import { extensionOf, isScriptFile, scriptExtensions } from "@model/files/import/file-names";
 import { serviceFacts } from "@model/product/service-facts";
 import { projectForNewScripts, setDeskState, warning } from "../desk-state";
-import { changeNewScript } from "../scripts/new-script";
+import { changeNewScript, importNotice } from "../scripts/new-script";
 import { titleOfName } from "./file-names";
 
 type Files = { readonly items: readonly File[]; readonly "project-id"?: ProjectId | null | undefined };
@@ -41,9 +42,16 @@ handle(":scripts.new/set-file", ({ state, text }, payload) => {
   return { dispatch: [warning(`${text("choose", "Choose")} .fountain, .fdx, .docx, .txt, or .pdf`, 3000)] };
 });
 
-const importFirst = ({ items: [file, ...rest], "project-id": projectId }: Files): readonly AppEvent[] =>
-  file
+const importFirst = (text: Text, { items, "project-id": projectId }: Files): readonly AppEvent[] => {
+  const [file, ...rest] = items;
+  return file
     ? [
+        event(":notifications/flash", {
+          ...importNotice,
+          message: text("desk/importing", "Importing..."),
+          "working?": true,
+          "disappear-after": null,
+        }),
         event(":scripts.new/create", {
           file,
           "project-id": projectId,
@@ -52,12 +60,13 @@ const importFirst = ({ items: [file, ...rest], "project-id": projectId }: Files)
         }),
       ]
     : [];
+};
 
-handle(":scripts.new/run-bulk-import", (_, files) => ({ dispatch: importFirst(files) }));
+handle(":scripts.new/run-bulk-import", ({ text }, files) => ({ dispatch: importFirst(text, files) }));
 
 handle(":scripts.new/bulk-import", ({ text }, files) => ({
   dispatch: files["project-id"]
-    ? importFirst(files)
+    ? importFirst(text, files)
     : [
         event(":projects/create", {
           name: text("desk/imported", "Imported scripts"),
@@ -96,14 +105,12 @@ function dropped(context: HandlerContext, drop: Events[":import/drop-files"]): E
   if (!serviceFacts(state["extra-data"])["imports?"])
     return refused(text("desk/no-imports", "Files can't be imported yet"));
   const files = { items, "project-id": projectForNewScripts(state) };
-  const message = text("desk/importing", "Importing...");
   const failures = leftOut(context, drop.files, items);
   return {
     "apply-ops": setDeskState({ "import-failures": failures }),
     dispatch: [
-      event(":notifications/flash", { message, emoji: "⬆️", "disappear-after": 3000 }),
       ...failures.map((failure) => errorNotice(failure)),
-      ...(items.length > 1 ? [event(":scripts.new/bulk-import", files)] : importFirst(files)),
+      ...(items.length > 1 ? [event(":scripts.new/bulk-import", files)] : importFirst(text, files)),
     ],
   };
 }

@@ -228,6 +228,10 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
   };
 });
 
+/** While dropped files are being imported. */
+export const importNotice = { "notification-id": "import" } as const;
+const importEnd = event(":notifications/dismiss", { ...importNotice, "force?": true });
+
 const nextFiles = ({ "remaining-files": items = [], "project-id": projectId }: Sent) =>
   items.length > 0 ? [event(":scripts.new/run-bulk-import", { items, "project-id": projectId })] : [];
 
@@ -275,6 +279,7 @@ handle(":scripts.new/created", ({ state, text }, answer) => {
     dispatch: [
       ...(isDropped || isForAnother ? [] : [event(":scripts.new/cancel")]),
       refetchDesk,
+      ...eventList(isDropped && rest.length === 0 && importEnd),
       ...(rest.length > 0 ? rest : opening),
     ],
   };
@@ -313,6 +318,10 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
         "nanowrimo/new-script": null,
       }),
     ],
-    dispatch: [...shown.map((message) => errorNotice(message)), ...rest],
+    dispatch: [
+      ...eventList(isDropped && rest.length === 0 && importEnd),
+      ...shown.map((message) => errorNotice(message)),
+      ...rest,
+    ],
   };
 });
