@@ -23,7 +23,14 @@ import "./projects/project-events";
 import { type Folder, folderPath, folderTreeCounts } from "./projects/project-records";
 import "./queries";
 import "./scripts/script-events";
-import type { FolderId, ProjectId, Script, ScriptId } from "@client/core/records/script-records";
+import {
+  displayTitle,
+  type FolderId,
+  type ProjectId,
+  type Script,
+  type ScriptId,
+} from "@client/core/records/script-records";
+import { filteredScripts } from "./lists/filtered-scripts";
 import { tagIndex } from "./scripts/tags";
 import "./topics";
 
@@ -103,6 +110,22 @@ test.each([
   });
   page.dispatch(event(":desk/loaded", {}));
   expect(page.events().filter(([id]) => id === ":ui.prompt/open")).toHaveLength(times);
+});
+
+test("a copy of an assignment is named once after its student, and found by them in a list", () => {
+  const student = { "access-level": ":project", info: { "assigned-to": "sam@example.com" } } as const;
+  const essay: Script = { ...pilot, ...student, title: "Essay", "draft-ids": ["d" as DraftId] };
+  const records = dict([[s1, essay]]);
+  const list = {
+    kind: ":all",
+    "all?": false,
+    isPlumetta: true,
+    topic: undefined,
+    account: undefined,
+  } as const;
+  const { scripts } = filteredScripts({ ...list, view: { query: "sam" }, records, stubs: records });
+  const titles = [essay, ...scripts].map((each) => displayTitle(each, (_, english) => english));
+  expect(titles).toEqual(["Essay – sam@example.com", "Essay – sam@example.com"]);
 });
 
 test("a record that was fetched earlier doesn't hide what the desk's answer says", () => {
