@@ -39,10 +39,12 @@ function ReviewCard({ review }: { readonly review: DeskReview }) {
         {author && <small>{author}</small>}
       </button>
       <footer>
-        {review["re-review?"] && <Pill fontSize="f9">Re</Pill>}
-        <LinkButton fontSize="f8" className="relative" onClick={hide}>
-          {text("hide", "Hide")}
-        </LinkButton>
+        <span className="flex-c gap2">
+          <LinkButton fontSize="f8" className="relative" onClick={hide}>
+            {text("hide", "Hide")}
+          </LinkButton>
+          {review["re-review?"] && <Pill fontSize="f9">Re</Pill>}
+        </span>
         {resolvedAt ? (
           text("reviews/completed-at", "Completed %1", [shortDayText(dayOfMoment(resolvedAt))])
         ) : (
