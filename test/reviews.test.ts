@@ -1,9 +1,11 @@
 import { randomUUID } from "node:crypto";
+import { newParagraph } from "@model/document/new-paragraph";
+import { beatsPath } from "@model/outline/cards";
 import { mailsTo, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { atRest, button, lateCode, patient, press, sees } from "./gestures";
 import { Writer } from "./writer";
 
 const SENTENCE = "She opens the red door and waits.";
@@ -103,6 +105,44 @@ test("a stranger signs up, comments and concludes; the writer follows the bell a
   await stranger.goto(/http\S+/.exec(mailsTo(product.dataDir, "sam@example.com").at(-1)!)![0]);
   await line(stranger, "Thunder").locator(".changemark-ins").waitFor(patient);
   expect(refusals).toEqual([]);
+});
+
+test("who asked for a review, and its reviewer after concluding, find nothing to begin a comment with", async () => {
+  const beat = newParagraph(":outline/beat", { title: { t: "The door" }, "act-name": "One" });
+  const heading = newParagraph(":scene", { content: { t: "INT. HALL" }, "beat-id": beat.id });
+  const draft = await ada.newDraft([heading, [":action", SENTENCE]]);
+  await ada.edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: [beat] }]);
+  const request = { "full?": true, delivery: ":email", email: "bob@example.com", "draft-id": draft };
+  const create = async (outline: boolean) =>
+    thenOf(await ada.client.mutate(":reviews/create", { ...request, outline }))["review-id"];
+  const [ofText, ofBoard] = [await create(false), await create(true)];
+
+  const waysOf = async (writer: Writer) => {
+    const [text, board] = [
+      await writer.open(`/drafts/${draft}/reviews/${ofText}`),
+      await writer.open(`/drafts/${draft}/reviews/${ofBoard}`),
+    ];
+    await text.getByRole("tab", { name: "Comments" }).click(patient);
+    await line(text, SENTENCE).dblclick({ position: { x: 8, y: 8 } });
+    await board.locator(".beat-card").click(patient);
+    await Promise.all([button(text, "Copy").waitFor(patient), button(board, "Close card").waitFor(patient)]);
+    await Promise.all([lateCode(text), lateCode(board)]);
+    const ways = [
+      button(text, "Add comment"),
+      button(text, "Add a global comment"),
+      button(board, "Open comments"),
+    ];
+    const found = await atRest(text, () => Promise.all(ways.map((way) => way.count())));
+    await Promise.all([text.close(), board.close()]);
+    return found;
+  };
+  expect(await waysOf(bob)).toEqual([1, 1, 1]);
+  for (const id of [ofText, ofBoard])
+    await bob.client.mutate(":reviews/conclude", { "review-id": id, conclusion: "Good." });
+  expect([await waysOf(bob), await waysOf(ada)]).toEqual([
+    [0, 0, 0],
+    [0, 0, 0],
+  ]);
 });
 
 test("a co-writer who was away finds a mail about their mention, and the bell leads from the desk to it", async () => {

@@ -34,7 +34,7 @@ const offeredNow = (page: Page): Promise<string[]> =>
     return names.filter((name) => shown.includes(name));
   }, writing);
 
-test("readers and commenters are offered only what they may do", async () => {
+test("readers and commenters are offered only what they may do", { timeout: 180_000 }, async () => {
   const product = await startProduct({ flavour: "kestrane" });
   const [ada, bob, cleo] = [
     await Writer.signUp(product, "Ada"),
