@@ -9,6 +9,8 @@ import type { KeyPlace } from "@client/richtext/keys/key-listeners";
 import { placeSidebarTab } from "@client/shell/sidebar/panels";
 import { dict, type Path, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import french from "@model/texts/french.json";
+import { textsOf } from "@model/texts/texts";
 import { shortcutList } from "./applicable-commands";
 import { eventsOf } from "./command-entry";
 import { commandGroups } from "./command-groups";
@@ -47,6 +49,13 @@ const facts = {
   support: [[":edit", ":sidebar", ":support-open?"], true],
   searching: toggle(":search/open?"),
   learning: [[":ui", ":skills", ":current", ":id"], ":cmd-k"],
+  marking: [[":edit", ":draft", ":tracking-base-id"], "s1"],
+  main: [[":edit", ":draft"], { master: true, "script-id": "s1" }],
+  scheduled: [[":projects"], dict([["p1", { "schedule-script-id": "s2" }]])],
+  text: [
+    [":edit", ":selection", ":order-path"],
+    [":document", ":paragraph-order"],
+  ],
   merge: [[":topic"], [":merge", "d2"]],
   develop: [[":edit", ":research-mode", ":open?"], true],
   narrow: [[":env-info", ":window", ":narrow?"], true],
@@ -69,6 +78,7 @@ function windowIn(situation: string) {
   const draft = {
     topic: [":drafts", "d1"],
     "env-info": { platform: ":win", app: "kestranepro" },
+    scripts: dict([["s1", { id: "s1", "project-id": "p1" }]]),
     document: {
       paragraphs: dict([
         ["p1", newParagraph(":action")],
@@ -265,6 +275,29 @@ test('who types "backup" in the desktop application is led to those on the compu
   const state = setIn(windowIn("desktop").state, [":commands"], { query: "backup" });
   const [first] = paletteResults({ state, text: (_, english) => english });
   expect(first?.events?.at(-1)).toEqual([":settings/open", { tab: ":account/debug", "open?": true }]);
+});
+
+test.each<[string, string, EventId, string?]>([
+  ["", "breakdown", ":nav-bar/production-mode"],
+  ["", "storyboard", ":nav-bar/production-mode"],
+  ["main", "schedule", ":production/publish"],
+  ["main scheduled", "stripboard", ":breakdown-mode/open-schedule"],
+  ["", "reports", ":reports/toggle"],
+  ["author", "chat", ":chat/open-active"],
+  ["", "import", ":scripts/new"],
+  ["", "blue pages", ":drafts/start-revision-tracking"],
+  ["documents", "line spacing", ":doc-menu/open-doc-settings"],
+  ["caret text", "page break", ":paragraphs/page-break"],
+  ["marking", "accept all changes", ":drafts/set-tracking-base"],
+  ["caret author", "add comment", ":comments/start-focused"],
+  ["", "suivi des modifications", ":drafts/start-tracking", "French"],
+  ["", "barre latérale", ":focus-mode/toggle", "French"],
+  ["", "plein écran", ":focus-mode/toggle", "French"],
+])("in a window with [%s], %j finds %s", (situation, query, id, language) => {
+  const state = setIn(windowIn(situation).state, [":commands"], { query });
+  const texts = textsOf(language ? french : {});
+  const [first] = paletteResults({ state, text: (key, english) => texts.get(key) ?? english });
+  expect(eventsOf(state, first!).at(-1)?.[0]).toBe(id);
 });
 
 test.each([

@@ -15,7 +15,7 @@ export const commentEntries: readonly CommandEntry[] = [
     "required-contexts": [":may-comment"],
     contexts: [":macro-selection", ":focused", ":micro-selection"],
     event: event(":comments/start-focused"),
-    descs: ["Start a comment", "Start a comment for selection"],
+    descs: ["Start a comment", "Add comment", "Start a comment for selection"],
     "no-focus-recovery?": true,
     "shortcut-id": ":format/comment",
   },

@@ -47,13 +47,21 @@ export const documentSettingEntries: readonly CommandEntry[] = [
   {
     "required-contexts": [":editing", ":text"],
     ...panel(":page"),
-    descs: ["Customize page layout", "Page settings", "Page setup", "Page size: A4, Letter", "Page margins"],
+    descs: [
+      "Customize page layout",
+      "Paper size",
+      "(CONT'D)",
+      "Page settings",
+      "Page setup",
+      "Page size: A4, Letter",
+      "Page margins",
+    ],
     apps: ["kestranepro"],
   },
   {
     "required-contexts": [":editing", ":text", ":main-draft?"],
     ...panel(":numbers"),
-    descs: ["Production Settings", "Scene / Dialog numbers"],
+    descs: ["Production Settings", "Lock or unlock pages", "Scene / Dialog numbers"],
     apps: ["kestranepro"],
   },
   {

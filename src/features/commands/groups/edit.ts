@@ -8,7 +8,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { type CommandEntry, forApple, keys, notForApple } from "../command-entry";
 import { isActive } from "../contexts";
 
-const forFocused =
+export const forFocused =
   (run: (paragraph: { readonly "paragraph-id": ParagraphId }) => AppEvent) => (state: State) => {
     const id = focusedId(state);
     return id && run({ "paragraph-id": id });
@@ -28,7 +28,7 @@ const style = (chord: string, mark: StyleMark, id: Keyword, ...descs: readonly s
 const insertImage: CommandEntry = {
   "excluded-contexts": [":merge"],
   event: event(":images/add"),
-  descs: ["Insert image below", "Add image below", "Upload image"],
+  descs: ["Insert image below", "Insert picture", "Add image below", "Upload image"],
 };
 
 /** In documents the assistant has these keys. */
@@ -141,7 +141,7 @@ export const editEntries: readonly CommandEntry[] = [
     "required-contexts": [":editing", ":focused"],
     "excluded-contexts": [":merge"],
     event: event(":history/open", {}),
-    descs: ["Show paragraph history"],
+    descs: ["Show paragraph history", "Who changed this paragraph"],
     "no-focus-recovery?": true,
     "shortcut-id": ":history/paragraph",
   },

@@ -47,7 +47,7 @@ export const fileEntries: readonly CommandEntry[] = [
     contexts: [":document"],
     "excluded-contexts": [":review", ":merge"],
     event: event(":export-dialog/toggle"),
-    descs: ["Export..."],
+    descs: flavourId === "plumetta" ? ["Export...", "Save as Word, ePub"] : ["Export..."],
     "shortcut-id": ":export/open",
   },
   {
@@ -57,7 +57,7 @@ export const fileEntries: readonly CommandEntry[] = [
     "excluded-contexts": [":review", ":merge"],
     "from-inputs": ":all",
     event: event(":export-dialog/toggle"),
-    descs: ["Print..."],
+    descs: ["Print...", "Save as PDF..."],
     apps: ["kestranepro"],
   },
   {

@@ -1,11 +1,17 @@
 // Commands without keys of their own. The palette offers them where they have something to do.
 import { event } from "@client/core/loop/events";
+import { mayAct } from "@client/core/records/rights";
+import { editedScript } from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import { type ProductionMode, productionMode } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { lookup } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
+import { hidesScript } from "@model/merge/shown-part";
 import { serviceFacts } from "@model/product/service-facts";
 import type { CommandEntry } from "../command-entry";
+import { forFocused } from "./edit";
 
 const stepNote = (dir: ":back" | ":forward") => (state: State) => {
   const location = state.edit?.["research-mode"]?.["open?"] ? ":research" : ":left-sidebar";
@@ -41,7 +47,91 @@ const textColors = (mark: "highlight" | "text-color", label: string): CommandEnt
 const meet = (state: State) =>
   serviceFacts(state["extra-data"])["meetings?"] ? event(":drafts.zoom/request-meeting") : undefined;
 
+const inScript = {
+  "required-contexts": [":drafts", ":page", ":!bible"],
+  "feature-flag": ":breakdown-mode",
+  apps: ["kestranepro"],
+} as const;
+
+const productionEntry = (mode: ProductionMode, ...descs: readonly string[]): CommandEntry => ({
+  ...inScript,
+  "excluded-contexts": [":develop", ":narrow"],
+  event: (state) =>
+    productionMode(state) === mode
+      ? undefined
+      : event(":nav-bar/production-mode", { mode, "from-menu?": true }),
+  descs,
+});
+
+const openSchedule = (state: State) =>
+  lookup(state.projects, editedScript(state)?.["project-id"] ?? "")?.["schedule-script-id"]
+    ? event(":breakdown-mode/open-schedule", { "new-window?": true })
+    : undefined;
+
 export const furtherEntries: readonly CommandEntry[] = [
+  { ...productionEntry(":breakdown-mode", "Breakdown Mode"), icon: ":phosphor/tag" },
+  { ...productionEntry(":shot-list-mode", "Shot List Mode", "Storyboard"), icon: ":phosphor/camera" },
+  {
+    ...inScript,
+    "required-contexts": [...inScript["required-contexts"], ":editing", ":main-draft?"],
+    event: event(":production/publish"),
+    "match-fn": (state) => mayAct(state, ":projects/create-schedule") !== false,
+    descs: ["Publish or update schedule"],
+    icon: ":phosphor/calendar-plus",
+  },
+  {
+    ...inScript,
+    event: openSchedule,
+    descs: ["Open schedule", "Stripboard", "Call sheets"],
+    icon: ":phosphor/calendar",
+  },
+  {
+    "required-contexts": [":text", ":!review"],
+    event: event(":reports/toggle", { tab: ":cast-report" }),
+    "match-fn": (state) => !hidesScript(state.edit?.draft?.info?.["excerpt-config"]),
+    descs: ["Reports"],
+    apps: ["kestranepro"],
+    icon: ":sidebar/status",
+  },
+  {
+    "required-contexts": [":drafts", ":page", ":editing"],
+    "excluded-contexts": [":develop"],
+    event: event(":format-check/enable"),
+    descs: ["Format Check"],
+    apps: ["kestranepro"],
+    icon: ":phosphor/list-magnifying-glass",
+  },
+  {
+    "required-contexts": [":drafts", ":text", ":editing"],
+    event: event(":drafts/start-revision-tracking"),
+    descs: ["New revision: blue, pink pages"],
+    apps: ["kestranepro"],
+  },
+  {
+    "required-contexts": [":drafts", ":may-comment"],
+    "excluded-contexts": [":develop"],
+    event: event(":chat/open-active"),
+    descs: ["Start a chat"],
+    icon: ":phosphor/chats-circle",
+    "no-focus-recovery?": true,
+  },
+  {
+    "excluded-contexts": [":guest?"],
+    events: [event(":transition", { topic: topic(":desk") }), event(":scripts/new", { "import?": true })],
+    descs: ["Import..."],
+  },
+  {
+    "required-contexts": [":text", ":editing"],
+    event: event(":doc-menu/open-doc-settings"),
+    descs: ["Document layout", "Double spacing", "Line spacing"],
+    apps: ["plumetta"],
+  },
+  {
+    "required-contexts": [":editing", ":typing/script", ":open-line"],
+    "excluded-contexts": [":merge"],
+    event: forFocused((paragraph) => event(":paragraphs/page-break", paragraph)),
+    descs: ["Begin a new page with this paragraph", "Page break"],
+  },
   {
     "required-contexts": [":drafts", ":editing"],
     event: meet,

@@ -91,7 +91,13 @@ export const snapshotEntries: readonly CommandEntry[] = [
   {
     "required-contexts": [":tracking?", ":editing"],
     event: stopMarking,
-    descs: ["Stop marking changes", "Stop change marking", "Stop tracking changes", "Stop change tracking"],
+    descs: [
+      "Stop marking changes",
+      "Accept all changes",
+      "Stop change marking",
+      "Stop tracking changes",
+      "Stop change tracking",
+    ],
   },
   {
     ...keys("Mod+Alt+s"),

@@ -70,6 +70,7 @@ export const viewEntries: readonly CommandEntry[] = [
     event: event(":focus-mode/toggle"),
     descs: [
       "Toggle Focus Mode",
+      "Full screen",
       "Toggle sidebars",
       ...["sidebars", "toolbars"].flatMap((bars) => phrases(["Toggle", "Show", "Hide"], [bars])),
     ],
@@ -137,7 +138,7 @@ export const viewEntries: readonly CommandEntry[] = [
     contexts: [":page"],
     "excluded-contexts": [":narrow"],
     event: event(":outline/show-board", {}),
-    descs: ["Open board", "Open outline view", "Open white board"],
+    descs: ["Open board", "Beats", "Index cards", "Open outline view", "Open white board"],
     "shortcut-id": ":outline/board",
   },
   {
