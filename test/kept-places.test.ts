@@ -311,6 +311,7 @@ describe("an item far down is opened, and after the way back the list stands as 
     await writer.client.mutate(":production/add-tag", { "script-id": made.script, ...hats, ...changes });
     const scene = newParagraph(":scene", { content: { t: "INT. PIER" } });
     const ofScene = { "scene-id": scene.id };
+    const cues = many(60, (k) => newParagraph(":character", { content: { t: `SAILOR ${k + 10}` } }));
     const list = newParagraph(":production/shot-list", { "shot-order": [] });
     const shots = many(60, (k) =>
       newParagraph(":production/shot", { title: { t: `Take ${k}` }, ...ofScene }),
@@ -320,7 +321,7 @@ describe("an item far down is opened, and after the way back the list stands as 
     );
     await writer.edit(
       script,
-      [":insert-paragraphs-after", { paragraphs: [scene], "after-paragraph-id": null }],
+      [":insert-paragraphs-after", { paragraphs: [scene, ...cues], "after-paragraph-id": null }],
       inserting(shotListsOrder, [list]),
       inserting(shotOrder(list.id), shots),
       inserting(taggingsOrder, elements),
@@ -373,6 +374,12 @@ describe("an item far down is opened, and after the way back the list stands as 
     await button(page, "Notifications").click(patient);
     return page;
   };
+  const openCharacters = async () => {
+    const page = await open();
+    await button(page, "Reports").click(patient);
+    await button(page.getByRole("dialog"), "Characters").click(patient);
+    return page;
+  };
   const openReview = () => ben.open(`/drafts/${script}/reviews/${review}`);
 
   type Visit = (page: Page, row: Locator) => Promise<void>;
@@ -392,6 +399,10 @@ describe("an item far down is opened, and after the way back the list stands as 
     await choose(page, "Remove tagging");
     await button(page.getByRole("dialog"), "Delete").click();
   };
+  const otherReportAndBack: Visit = async (page) => {
+    await button(page, "Cast report").click();
+    await button(page.getByRole("dialog"), "Characters").click();
+  };
   const commentAndBack: Visit = async (page, row) => {
     await row.click();
     await page.locator(".comment-card").waitFor(patient);
@@ -406,6 +417,7 @@ describe("an item far down is opened, and after the way back the list stands as 
     ["a storyboard", () => openShots("Storyboard"), ".storyboard", "1.41 - Take 40", andBack("All Shots")],
     ["elements", openHats, ".windowed-table", "Hat 44", hatAndBack],
     ["elements, one of which is deleted", openHats, ".windowed-table", "Hat 44", withoutHat],
+    ["characters in the reports", openCharacters, ".modal-side", "sailor 50", otherReportAndBack],
     ["notifications", openBell, ".notification-rows", "Remark 15", commentAndBell],
     ["a review's comments", openReview, ".review-panel-body", "Remark 15", commentAndBack],
     ["a project's contacts", openContacts, ".settings-panel", "Contact 40", andBack("Back to contacts")],
