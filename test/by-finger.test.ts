@@ -91,6 +91,17 @@ test("by finger one marks a day off and splits a strip", async () => {
   await show("Board");
   const strips = page.locator(".strip-row", { hasText: "Pier" });
   await strips.tap(patient);
+  // In a field a second tap opens no menu of the row, and beside it a finger can take the row.
+  const field = strips.locator('[data-column=":ie"]');
+  await field.tap();
+  await field.locator("input").tap();
+  const { x, y, width, height } = (await strips.locator('[data-column=":set"]').boundingBox())!;
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: "touchStart" | "touchEnd", touchPoints: { x: number; y: number }[]) =>
+    devtools.send("Input.dispatchTouchEvent", { type, touchPoints });
+  await touch("touchStart", [{ x: x + width / 2, y: y + height / 2 }]);
+  await expect.poll(() => strips.getAttribute("draggable")).toBe("true");
+  await touch("touchEnd", []);
   const menu = button(page.locator(".schedule-inspector"), "More");
   await menu.tap();
   await chooseByFinger(page, "Move to");

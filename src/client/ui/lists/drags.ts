@@ -1,4 +1,4 @@
-import { type DragEvent, type MouseEvent, useState } from "react";
+import { type DragEvent, type PointerEvent, useState } from "react";
 
 /** Nothing that is dragged or dropped here reaches the page below, and the browser opens no file. */
 export function keepDrag(drag: DragEvent): void {
@@ -18,7 +18,8 @@ export function useDraggable(mayDrag: boolean) {
   const [isInField, setIsInField] = useState(false);
   return {
     draggable: mayDrag && !isInField,
-    onMouseDownCapture: ({ target }: MouseEvent) =>
+    // A finger that rests to drag presses no mouse button.
+    onPointerDownCapture: ({ target }: PointerEvent) =>
       setIsInField((target as Element).closest("input, textarea, [contenteditable=true]") !== null),
   };
 }
