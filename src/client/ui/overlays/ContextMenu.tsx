@@ -15,9 +15,13 @@ export function menuPlace(click: MouseEvent): Pick<ContextMenuState, "position" 
   return { position: [left, bottom], "button-height": height };
 }
 
+/** Chromium also asks for a menu when a finger taps on selected text, with no button and as if by a mouse. */
+const isTap = ({ button }: globalThis.MouseEvent): boolean =>
+  button === -1 && document.documentElement.hasAttribute("data-pointed");
+
 /** A long touch in a field: cut, copy and paste are only in the system's own menu there. */
 export const isForSystemMenu = ({ nativeEvent, target }: MouseEvent): boolean =>
-  (nativeEvent as Partial<PointerEvent>).pointerType === "touch" &&
+  ((nativeEvent as Partial<PointerEvent>).pointerType === "touch" || isTap(nativeEvent)) &&
   (target as Element).closest("input, textarea, [contenteditable=true]") !== null;
 
 /** For an element's right click: opens these entries at the pointer. `extra` is laid over what the menu is told. */
