@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { isUiToggled } from "@client/core/state/accessors";
+import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
 import {
@@ -39,9 +39,9 @@ function wayBack(state: State, pressed: KeyboardEvent) {
   if (hasSelectedParagraphs(state)) return undefined;
   if (!id) {
     const left = state.edit?.selection?.blurred;
-    // Behind another view nobody sees what they write.
-    if (!left?.["scrolled?"] || isBehindView(state) || isUiToggled(state, ":outline/board?"))
-      return undefined;
+    // Behind another view nobody sees what they write. A narrow window shows no board.
+    const isBoard = isUiToggled(state, ":outline/board?") && !isNarrowWindow(state);
+    if (!left?.["scrolled?"] || isBehindView(state) || isBoard) return undefined;
     if (!left.gap) return event(":focus/restore", { "scroll?": true });
     if (!movesCaret(pressed)) return event(":focus/write-on");
     const { path, after } = left.gap;
