@@ -289,6 +289,20 @@ test("a picture is dropped on a shot's box, the next one on its icon, and none r
   expect(await ada.texts(draft)).toEqual(script);
 });
 
+test("the camera of a line in another scene makes a shot whose title is typed next", async () => {
+  const { draft, page } = await inBreakdown("author");
+  await chooseFromMenu(page, "Shot List Mode");
+  await onPage(page, "Rain ticks").click();
+  const line = page.locator("#page-container .paragraph", { hasText: "Black water" });
+  await line.hover();
+  await line.locator(".shot-badge button").click();
+  await page.locator(".panel-shot .is-title .paragraph-text:focus").waitFor();
+  await page.keyboard.type("Marker post");
+  const shots = async () => scriptShots({ document: await ada.document(draft) }).map(({ title }) => title?.t);
+  await expect.poll(shots, patient).toEqual(["Marker post"]);
+  expect(await ada.texts(draft)).toEqual(script);
+});
+
 test("a schedule's sheet gets a shot, which is there after a reload", async () => {
   const { schedule } = await publishedSchedule(ada, [["INT. PIER - DAY", "MARA"]]);
   const page = await ada.open(`/drafts/${schedule}`);

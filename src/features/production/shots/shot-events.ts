@@ -90,9 +90,12 @@ handle(
     const shown = mode?.["modal-open?"]
       ? shotModeOps(state, { "modal-shot-id": id })
       : [focusSceneOp(sceneId), ...shotModeOps(state, { expanded: [...(mode?.expanded ?? []), id] })];
+    const [first] = covered;
+    // The panel shows the scene that holds the caret.
+    const toScene = first && event(":focus/set", { "paragraph-id": first.id, "main-order?": true });
     return mergeEffects(
       {
-        "dispatch-first": hasSelectedParagraphs(state) ? [event(":selection/clear")] : [],
+        "dispatch-first": [toScene ?? event(":selection/clear")],
         "apply-ops": shown,
       },
       edited(createShotOps(state, breakdown, { id, listId: newId(), sceneId, sheetId, covered })),
