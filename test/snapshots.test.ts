@@ -179,6 +179,28 @@ test("undo goes on after a look at an earlier version, but takes back nothing ol
   await stored("!One. Two.");
 });
 
+test("keys lead from change to change in a comparison that has just opened", async () => {
+  const lines = Array.from({ length: 12 }, (_, line) => [":action", `Line ${line}.`] as const);
+  const draft = await ada.newDraft(lines);
+  const page = await ada.open(`/drafts/${draft}`);
+  await writable(page);
+  await page.getByRole("tab", { name: "Drafts" }).click();
+  await file(page, "Before");
+  for (const line of [2, 5, 8]) await append(page, `Line ${line}.`, " New.");
+  await expect.poll(async () => JSON.stringify(await ada.texts(draft)), patient).toContain("Line 8. New.");
+  await fromRowMenu(page, "Before", "Compare to current version");
+  await button(page, "Reset to this Snapshot").waitFor(patient);
+  await marked(page, "ins", " New.", " New.", " New.");
+  for (const [key, at] of [
+    ["j", "2 of 3"],
+    ["j", "3 of 3"],
+    ["k", "2 of 3"],
+  ] as const) {
+    await press(page, key);
+    await sees(page, at);
+  }
+});
+
 test("whoever looks at an earlier version is told when the draft closes to them", async () => {
   const draft = await ada.newDraft([[":action", "Rain on the window."]]);
   await ada.share(draft, ben);
