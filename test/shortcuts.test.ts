@@ -1,7 +1,9 @@
+import { newParagraph } from "@model/document/new-paragraph";
+import { newNoteOps } from "@model/notes/note-ops";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, lateCode, patient, press, tabTo } from "./gestures";
+import { button, lateCode, patient, press, tabTo, typeAtEndOf } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 /** Whether the page kept the key from the browser. */
@@ -146,6 +148,41 @@ describe.each([
     for (const view of ["Outline", "Develop", "Write"]) await button(page, view).click();
     await press(page, "4");
     await expect.poll(texts, patient).toEqual(["a", "34b12"]);
+  });
+
+  const lines = Array.from({ length: 120 }, (_, line) => `Line ${line}.`);
+
+  test("PageDown scrolls the note in which one writes, beside the text or developed", async () => {
+    const draft = await writer.newDraft(lines.map((text) => [plain, text]));
+    const waves = lines.map((_, line) => newParagraph(":general", { content: { t: `Wave ${line}.` } }));
+    await writer.edit(draft, ...newNoteOps({ title: { t: "Sea" } }, waves).ops);
+    const page = await writer.open(`/drafts/${draft}`);
+    await page.getByRole("tab", { name: "Notes" }).click(patient);
+    await page.locator("#sidebar-notes .note-row-main").click(patient);
+    const scrolled = () =>
+      page
+        .locator("#page-container, .note-contents")
+        .evaluateAll((all) => all.filter(({ scrollTop }) => scrollTop > 0).map(({ className }) => className));
+    for (const view of flavour === "plumetta" ? ["Write", "Develop"] : ["Script"]) {
+      await button(page, view).click();
+      await typeAtEndOf(page, "Wave 0.", "", ".note-contents");
+      await press(page, "PageDown");
+      await expect.poll(scrolled).toEqual([expect.stringContaining("note-contents")]);
+      await press(page, "PageUp");
+      await expect.poll(scrolled).toEqual([]);
+    }
+  });
+
+  test("in a window that was narrowed on the board, whoever scrolls away and types on is back at the caret", async () => {
+    const { page, texts } = await open(...lines);
+    await press(page, "Control+Alt+b");
+    await page.locator("#board-page").waitFor();
+    await page.setViewportSize({ width: 700, height: 900 });
+    await typeAtEndOf(page, "Line 0.", "1", "#page-container");
+    // By less than a screen at a time: a page that flies past may come to rest near the caret.
+    while (await page.locator(".paragraph-text:focus").count()) await page.mouse.wheel(0, 400);
+    await press(page, "2");
+    await expect.poll(async () => (await texts())[0], patient).toBe("Line 0.12");
   });
 
   test("paragraphs are moved by keys alone", async () => {

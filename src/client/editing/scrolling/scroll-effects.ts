@@ -28,6 +28,14 @@ declare module "@client/core/loop/effects" {
 
 export const PAGE_CONTAINER_ID = "page-container";
 
+/** What PageUp and PageDown move: the text that has the keyboard, else the first that is there. */
+const SCROLLERS = [
+  `#${PAGE_CONTAINER_ID}`,
+  "#note-contents",
+  ".note-contents",
+  ".merge-sheet .windowed-list",
+];
+
 /** A step leaves a few lines of the screen before in view. */
 const SHARE_OF_SCREEN = 0.85;
 
@@ -84,6 +92,8 @@ effect("scroll-into-view", (request, { dispatch, platform: { window } }) => {
 });
 
 effect("scroll-by", ({ "up?": isUp }, { platform }) => {
-  const container = platform.window.document.getElementById(PAGE_CONTAINER_ID);
-  container?.scrollBy({ top: (isUp ? -1 : 1) * SHARE_OF_SCREEN * container.clientHeight });
+  const { document } = platform.window;
+  const texts = SCROLLERS.flatMap((each) => [...document.querySelectorAll(each)]);
+  const text = texts.find((each) => each.contains(document.activeElement)) ?? texts[0];
+  text?.scrollBy({ top: (isUp ? -1 : 1) * SHARE_OF_SCREEN * text.clientHeight });
 });
