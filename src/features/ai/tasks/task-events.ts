@@ -95,7 +95,10 @@ handle(":ai.tasks/send-command", (context) => {
 });
 
 handle(":ai.tasks/stop", ({ state }) => ({ backend: [[":ai.tasks/stop", { topic: state.topic }]] }));
-handle(":ai.tasks/start-new", () => selecting(null));
+handle(":ai.tasks/start-new", () => ({
+  ...selecting(null),
+  dispatch: [event(":ai.tasks/focus-input")],
+}));
 handle(":ai.tasks/select-session", (_, { "session-id": id }) => selecting(id));
 
 // The command is stored by now, so it leaves the input even if the line is lost before the end. The input goes along
