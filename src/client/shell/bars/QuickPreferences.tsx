@@ -206,16 +206,20 @@ export function QuickPreferences() {
           {text("settings/highlight-characters", "Highlight Characters")}
         </SecondaryButton>
       )}
+      <hr />
+      <IconButton
+        {...entry}
+        icon=":phosphor/question"
+        caption={text("menu/help", "Help")}
+        onClick={[close, event(":support/open")]}
+      />
       {useQuery(":current-account") && (
-        <>
-          <hr />
-          <IconButton
-            {...entry}
-            icon=":settings/sign-out"
-            caption={text("sign-out", "Sign out")}
-            onClick={[close, event(":logout", { "prompt?": true })]}
-          />
-        </>
+        <IconButton
+          {...entry}
+          icon=":settings/sign-out"
+          caption={text("sign-out", "Sign out")}
+          onClick={[close, event(":logout", { "prompt?": true })]}
+        />
       )}
     </section>
   );
