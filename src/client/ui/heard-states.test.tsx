@@ -7,6 +7,7 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import "./client";
+import { IconButton } from "./buttons/IconButton";
 import { FuzzyList } from "./lists/FuzzyList";
 import { Menu } from "./overlays/Menu";
 import { NoticeLayer } from "./overlays/NoticeLayer";
@@ -58,6 +59,19 @@ test("a ticked entry says that it is the current one, in a menu and in a list", 
   ];
   show(<FuzzyList items={items} field=":name" onSelect={none} onDismiss={none} />);
   expect(current()).toEqual([["option", "Bob"]]);
+});
+
+test("a button says the number that stands beside its icon", () => {
+  const { page, show } = open();
+  show(
+    <>
+      <IconButton icon=":sidebar/comments" badgeCount={3} />
+      <IconButton icon=":sidebar/comments" badgeCount={3} tooltip="Open chat" />
+      <IconButton icon=":sidebar/comments" badgeCount={0} tooltip="Open chat" />
+    </>,
+  );
+  const heard = Array.from(page.querySelectorAll("button"), (button) => button.getAttribute("aria-label"));
+  expect(heard).toEqual(["Comments 3", "Open chat 3", "Open chat"]);
 });
 
 test("an error is an alert when it comes, and not once more with each dialog", () => {

@@ -64,14 +64,18 @@ function markerClass(icon: IconId): string {
     .join("-");
 }
 
+/** A button's label hides the number inside from a screen reader. */
+export const withCount = (label: string, count: string | number | undefined): string =>
+  Number(count) ? `${label} ${count}` : label;
+
 /** What a screen reader says for a button without words: its tooltip, else what the icon shows. A count follows. */
 function accessibleLabel(props: IconButtonProps): string | undefined {
   const tip = typeof props.tooltip === "string" ? props.tooltip : props.tooltip?.label;
   const label = props["aria-label"] || tip;
-  if (typeof label === "string") return Number(props.caption) ? `${label} ${props.caption}` : label;
+  if (typeof label === "string") return withCount(withCount(label, props.caption), props.badgeCount);
   if (props.label || props.caption || typeof props.icon !== "string") return undefined;
   const words = props.icon.replace(/^.*[/:]/, "").replace(/[-_]/g, " ");
-  return words.charAt(0).toUpperCase() + words.slice(1);
+  return withCount(words.charAt(0).toUpperCase() + words.slice(1), props.badgeCount);
 }
 
 export function IconButton(props: IconButtonProps) {

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
+import { withCount } from "@client/ui/buttons/IconButton";
 import { displayName } from "@client/ui/displays/people";
 import { shortCount } from "@client/ui/displays/small-views";
 import { Icon } from "@client/ui/icons/Icon";
@@ -40,7 +41,7 @@ export function ChatListItem({ chat }: { readonly chat: ShownComment }) {
       <button
         type="button"
         className="comment-opener"
-        aria-label={text("chat/open", "Open chat")}
+        aria-label={withCount(text("chat/open", "Open chat"), unread)}
         aria-describedby={bodyId}
         aria-expanded={isOpen}
       >

@@ -123,6 +123,7 @@ function ThreadItem({ comment }: OfComment) {
         <CommentAvatar id={id} />
       </button>
       <div id={bodyId} className="comment-body">
+        {comment.unread && <span className="off-screen">{text("comments/new", "New comment")}</span>}
         <Byline accountId={comment["account-id"]} comment={comment} />
         <ContextLine comment={comment} />
         <TagChips comment={comment} />

@@ -11,6 +11,7 @@ import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { startsAct } from "@model/outline/cards";
 import { wordsOf } from "@model/outline/namesakes";
+import { statusName } from "@model/statuses/statuses";
 import { type CSSProperties, type DragEvent, memo } from "react";
 import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { CardField } from "../cards/CardField";
@@ -98,6 +99,7 @@ function Lead({ id, row, paragraph, beat, isEditing, isInInbox }: Shown) {
     : row?.kind === ":heading" || isDocument
       ? kindIcon(paragraph?.kind)
       : ":elements/scene";
+  const statusLabel = status && statusName(status, text);
   const drawing = (
     <>
       <Icon icon={icon} size={14} noColor />
@@ -105,12 +107,17 @@ function Lead({ id, row, paragraph, beat, isEditing, isInInbox }: Shown) {
     </>
   );
   if (!beat || (isDocument && !isNarrow && !isInInbox) || (isNarrow && isInInbox))
-    return <span className="row-icon">{drawing}</span>;
+    return (
+      <span className="row-icon">
+        {drawing}
+        {statusLabel && <span className="off-screen">{statusLabel}</span>}
+      </span>
+    );
   return (
     <button
       type="button"
       className="row-icon"
-      aria-label={text("board/edit-beat", "Edit beat")}
+      aria-label={[text("board/edit-beat", "Edit beat"), statusLabel].filter(Boolean).join(", ")}
       onClick={(click) => {
         click.stopPropagation();
         dispatch(event(":nav-outline/select-item", { "beat-id": id, "inbox?": isInInbox }));
