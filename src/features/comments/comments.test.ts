@@ -216,6 +216,20 @@ test("a refused comment returns to its composer, on the selected words and not t
   });
 });
 
+test.each([
+  ["opens beside the text", {}, {}, ":sidebar/open"],
+  ["lies over no text of who has unpinned it", { "unpinned?": true }, {}, ":notifications/flash"],
+  ["lies over none in a small window", {}, { "narrow?": true }, ":notifications/flash"],
+])("the list with a comment on the whole draft %s", (_, sidebar, size, expected) => {
+  const wide = setIn(draftWith().state, [":edit", ":sidebar"], sidebar);
+  const window = testSystem({ state: setIn(wide, [":env-info", ":window"], size) });
+  window.dispatch(event(":comments/start-thread"));
+  window.dispatch(event(":comments/set-new-content", { content: { t: "Why?" } }));
+  window.dispatch(event(":comments/submit", {}));
+  const shown = window.events().filter(([id]) => id === ":sidebar/open" || id === ":notifications/flash");
+  expect(shown.map(([id]) => id)).toEqual([expected]);
+});
+
 test("an answer that is typed before the service has the comment waits for the input that comes then", () => {
   const { state } = draftWith(stored("sent", { "pending?": true }));
   const window = testSystem({ state: setIn(state, [":env-info", ":channel", ":connected?"], true) });

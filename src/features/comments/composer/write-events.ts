@@ -12,6 +12,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { focusedId } from "@client/editing/focus/focus-ops";
+import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
 import { sidebarModes } from "@client/shell/sidebar/panels";
 import type { CommentRecord, HighlightCopy, Visibility } from "@model/comments/records";
 import {
@@ -199,6 +200,14 @@ export function sendingEvents(
   ];
 }
 
+/** Beside no line, a comment is only seen in the list. Where that would lie over the text, the writer is told so. */
+function showingInList({ state, text }: HandlerContext): AppEvent {
+  if (!isNarrowWindow(state) && !isFloating(sidebarOf(state, "sidebar")))
+    return event(":sidebar/open", { tab: ":comments" });
+  const message = text("comments/in-list", "Your comment is in the list of comments");
+  return event(":notifications/flash", { message });
+}
+
 handle(":comments/submit", (context, { "comment-id": rootId, "quote-id": quoteId, ...input }) => {
   const { "new-comment": started, rows, replies } = commentsOf(context.state);
   if (input["reply?"] && rootId) {
@@ -228,8 +237,7 @@ handle(":comments/submit", (context, { "comment-id": rootId, "quote-id": quoteId
     "dispatch-after": eventList(
       ...sendingEvents(context, { id, content, info, visibility, ...place }),
       rowId ? event(":comments/cancel-new", { "paragraph-id": rowId }) : event(":comments/close"),
-      // Beside no line, it is only seen there.
-      !paragraphId && !isNarrowWindow(context.state) && event(":sidebar/open", { tab: ":comments" }),
+      !paragraphId && showingInList(context),
     ),
   };
 });
