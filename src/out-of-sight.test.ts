@@ -427,6 +427,7 @@ const starts: readonly (readonly [edit: object, ...AppEvent[]])[] = [
   [{}, event(":research-mode/open", { "note-id": idea.id })],
   [{ draft: partial }, event(":outline/show-board", { layout: ":treatment" })],
   [{ "bible?": true }, event(":outline/show-board", {})],
+  [{ "bible?": true }],
   [{ "readonly?": true }],
 ];
 
@@ -481,36 +482,37 @@ function draftWith(edit: object, before: readonly AppEvent[]) {
   return window;
 }
 
-// From the text, from "Develop", from the outline of a copy without its script, in a season outline, and as a reader.
+// From the text, from "Develop", from the outline of a copy without its script, in a season outline, from the title page of
+// one, and as a reader.
 test.each<readonly [string, Way, string]>([
-  ["“Open beat in board”", inBeatMenu("Open beat in board"), "board, board, board, -, board"],
-  ["the key of the board", byKey(":outline/board"), "board, board, -, -, board"],
+  ["“Open beat in board”", inBeatMenu("Open beat in board"), "board, board, board, -, -, board"],
+  ["the key of the board", byKey(":outline/board"), "board, board, -, -, board, board"],
   [
     "a link to a beat",
     () => [event(":outline/open-item", { id: id("opening") })],
-    "board, board, board, board, board",
+    "board, board, board, board, board, board",
   ],
   [
     "a link to a character",
     () => [event(":outline/open-item", { id: role.id })],
-    "elements, elements, elements, elements, elements",
+    "elements, elements, elements, elements, elements, elements",
   ],
   [
     "a click in the contents",
     () => [event(":outline/jump-to-beat-in-script", { "beat-id": id("opening") })],
-    "script, script, treatment, board, script",
+    "script, script, treatment, board, board, script",
   ],
   [
     "a name above a beat's note",
     () => [event(":notes/open-note-or-card-note", { "card-or-note-id": role.id })],
-    "note, note, note, note, elements",
+    "note, note, note, note, note, elements",
   ],
   [
     "“Create beat from note”",
     ({ state }) => (state.edit?.["readonly?"] ? [] : [event(":outline/add-beat", newBeat)]),
-    "script, contents, treatment, board, -",
+    "script, contents, treatment, board, board, -",
   ],
-  ["“Add beat below”", inBeatMenu("Add beat below"), "script, contents, treatment, -, -"],
+  ["“Add beat below”", inBeatMenu("Add beat below"), "script, contents, treatment, -, -, -"],
 ])("%s leads to a card that one sees", async (_, way, seen) => {
   const found: string[] = [];
   for (const [edit, ...before] of starts) {

@@ -39,7 +39,7 @@ import {
 } from "@model/outline/outline";
 import { filterIds, selectedBeats } from "../board/shown-beats";
 import { dragOf, endDrag, startDrag } from "../drags";
-import { countNew, isOffPage, nameFieldId, outlineEdit, shownLayout } from "../edits";
+import { countNew, hasScript, isOffPage, nameFieldId, outlineEdit, shownLayout } from "../edits";
 import { keepSeason } from "../season/season-state";
 import { hiddenUnder } from "./sub-beat-events";
 
@@ -104,10 +104,11 @@ declare module "@client/core/loop/events" {
 function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefined, how: AddBeat): Effects {
   const layout = shownLayout(state);
   const id = beat.id;
-  // Behind the contents of a phone, or a note that is being developed, what is typed there would be lost.
+  // Behind the contents of a phone, or a note that is being developed, what is typed there would be lost. So it would be
+  // where a draft shows no text.
   const isPageHidden = isNarrowWindow(state)
     ? (uiSetting(state, ":mobile/editor-tab") ?? ":document") !== ":document"
-    : editorView(state) === ":research";
+    : editorView(state) === ":research" || (!layout && !hasScript(state));
   if (how["from-sidebar?"] || isPageHidden || (!layout && !scene)) {
     const select = { "beat-id": id, "inbox?": !scene, "open?": true };
     return { "dispatch-after": [event(":nav-outline/select-item", select)] };

@@ -137,6 +137,11 @@ handle(":nav-outline/select-item", ({ state }, how = {}) => {
   if (!isBeat(beat) || hidesOutline(state.edit?.draft?.info?.["excerpt-config"])) return stopEditing(state);
   const { id } = beat;
   const { caret = { field: ":title", offset: ":end" } } = how;
+  // In a wide window only the board lists the beats of a season outline.
+  if (state.edit?.["bible?"] && !how["inbox?"] && !isNarrowWindow(state)) {
+    const opening = event(":outline/open-card", { "card-id": id, "show-board?": true, caret });
+    return { "dispatch-after": [opening] };
+  }
   const opening = isNarrowWindow(state)
     ? event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" })
     : event(":sidebar/open", { tab: ":nav", "pin?": true });
