@@ -25,6 +25,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { backToPage, currentOrder, focusedId, selectionOps } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
+import { hasScript } from "@features/outline/edits";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -125,8 +126,8 @@ function lastPlace(state: State, isBehindBoard = true) {
   const position = id ? readingPosition(state, id) : undefined;
   const isOnBoard = isBehindBoard && position?.["board?"];
   if (isOnBoard && !isPhoneLayout(state)) return undefined;
-  // A season outline has a title page and a board, and no text to write in.
-  if (state.edit?.["bible?"]) return undefined;
+  // Behind the board or the contents, what is typed there would be lost.
+  if (!hasScript(state)) return undefined;
   const remembered =
     id && !isOnBoard
       ? (position?.["paragraph-id"] ??

@@ -4,6 +4,7 @@ import { uiSetting } from "@client/core/state/accessors";
 import { type EditorView, editorView } from "@client/core/state/editor-view";
 import type { EditState, State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
+import { dict } from "@model/data";
 import { expect, test } from "vitest";
 import "@client/shell/bars/nav-bar-events";
 import "@client/ui/interface-state";
@@ -48,6 +49,7 @@ test.each<[parts: string, edit: EditState, tab: string]>([
     ":contents",
   ],
   ["the beats of a season", { "bible?": true }, ":contents"],
+  ["the same, after a look at a snapshot,", { "bible?": true, "soft-reload?": true }, ":contents"],
 ])("on a phone a draft with %s opens where it has something to read", (_, edit, tab) => {
   const state = {
     topic: [":drafts", "d"] as unknown as Topic,
@@ -59,4 +61,15 @@ test.each<[parts: string, edit: EditState, tab: string]>([
   window.dispatch(event(":drafts/first-view"));
   window.dispatch(event(":drafts/initial-view"));
   expect(uiSetting(window.state, ":mobile/editor-tab")).toBe(tab);
+});
+
+test("whoever has the beats of a season in front of them finds them in half a window, too", () => {
+  const state = {
+    topic: [":drafts", "d"] as unknown as Topic,
+    "env-info": { window: { "narrow?": true } },
+    edit: { "bible?": true, ui: { toggles: dict([[":outline/board?", true]]) } },
+  } as unknown as State;
+  const window = testSystem({ state });
+  window.dispatch(event(":drafts/fit-window"));
+  expect(uiSetting(window.state, ":mobile/editor-tab")).toBe(":contents");
 });

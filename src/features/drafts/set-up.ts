@@ -11,6 +11,7 @@ import {
   isDocumentFlavour,
   isNarrowWindow,
   isScheduleMode,
+  isUiToggled,
   openDraftId,
   uiSetting,
 } from "@client/core/state/accessors";
@@ -42,6 +43,8 @@ declare module "@client/core/loop/events" {
     ":drafts/first-view": null;
     /** Puts the writer where the address asks, or where they last were. */
     ":drafts/initial-view": null;
+    /** The window has become narrow or wide. */
+    ":drafts/fit-window": null;
     ":drafts/scroll-to-intent": null;
     ":drafts/refresh-window-title": null;
   }
@@ -249,7 +252,7 @@ function neededView(state: State): AppEvent | false {
   const isSeason = Boolean(state.edit?.["bible?"]);
   if (excerpt?.["outline?"] === false) return event(":outline/hide-board");
   if (isNarrowWindow(state)) {
-    const isOnText = uiSetting(state, ":mobile/editor-tab") === ":document";
+    const isOnText = (uiSetting(state, ":mobile/editor-tab") ?? ":document") === ":document";
     const isWrong = isOnText && (isSeason || excerpt?.["script?"] === false);
     return isWrong && event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" });
   }
@@ -258,6 +261,13 @@ function neededView(state: State): AppEvent | false {
   const isWrong = isSeason ? isOnText || isOnArc : isOnText && excerpt?.["script?"] === false;
   return isWrong && backToBoard(state);
 }
+
+afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":drafts/fit-window"));
+
+// Who had the board there would find an empty page.
+handle(":drafts/fit-window", ({ state }) => ({
+  dispatch: eventList(openDraftId(state) && isUiToggled(state, ":outline/board?") && neededView(state)),
+}));
 
 handle(":drafts/initial-view", ({ state }) => {
   const target = state["url-target"];
