@@ -61,6 +61,7 @@ const facts = {
   narrow: [[":env-info", ":window", ":narrow?"], true],
   board: toggle(":outline/board?"),
   arc: [[":edit", ":ui", ":settings", ":board-layout"], ":arc"],
+  scriptless: [[":edit", ":draft", ":info", ":excerpt-config"], { "script?": false }],
   outline: [[":edit", ":ui", ":settings", ":board-layout"], ":treatment"],
 } as const satisfies Record<string, Fact>;
 
@@ -228,6 +229,8 @@ test.each<[string, readonly string[], EventId | undefined]>([
   ["narrow board", tabKeys.slice(1), ":ui.mobile/set-editor-tab"],
   ["narrow board", ["Ctrl+="], ":settings/zoom-page"],
   ["narrow board caret", ["Ctrl+Shift+E"], ":selection/center-paragraph"],
+  ["board", ["Ctrl+Alt+b#66"], ":outline/hide-board"],
+  ["board scriptless", ["Ctrl+Alt+b#66"], undefined],
   ["board arc", columnKeys, undefined],
   ["board outline", columnKeys, undefined],
   ["board arc", ["Ctrl+="], ":outline.arc/zoom-in"],

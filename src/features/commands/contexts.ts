@@ -75,6 +75,8 @@ function showsColumns(state: State): boolean {
   const hasOwnLayout = layout === ":arc" || (layout === ":treatment" && state.topic?.[0] === ":drafts");
   return Boolean(showsBoard(state)) && !hasOwnLayout;
 }
+/** A copy may come without it. */
+const hasScript: Test = (state) => !hidesScript(state.edit?.draft?.info?.["excerpt-config"]);
 const isMacro = at(":edit", ":selection", ":macro?");
 
 /** Each is asked only for an entry that names it, so a key press costs the same in any document. */
@@ -99,9 +101,9 @@ const tests = {
   "guest?": (state) => isGuest(state["current-account"]),
   "admin?": (state) => state["current-account"]?.["admin?"],
   "ai-features?": isAiEnabled,
+  "script?": hasScript,
   "table-read?": (state) =>
-    getIn(state, [":current-account", ":settings", ":table-reads?"]) &&
-    !hidesScript(state.edit?.draft?.info?.["excerpt-config"]),
+    getIn(state, [":current-account", ":settings", ":table-reads?"]) && hasScript(state),
   /** It has neither the board nor the sidebars. */
   narrow: isNarrowWindow,
   "desktop?": at(":env-info", ":desktop?"),

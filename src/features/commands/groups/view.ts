@@ -153,6 +153,7 @@ export const viewEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Alt+b"),
     contexts: [":outlining"],
+    "required-contexts": [":script?"],
     event: event(":outline/hide-board"),
     descs: ["Close board", "Close white board", "Close outline view", "Open document", "Open page"],
     "shortcut-id": ":outline/close-board",

@@ -74,6 +74,7 @@ function ViewButtons({
 }) {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
+  const hasScript = useQuery(":script-access?");
   const icon = useDevelopIcon();
   if (!isResearch) {
     const label = isDocument
@@ -106,7 +107,7 @@ function ViewButtons({
       <Button
         icon=":ui/close"
         label={text("notes/close-fullscreen", "Close fullscreen")}
-        onClick={event(":research-mode/exit")}
+        onClick={event(hasScript ? ":research-mode/exit" : ":outline/show-board")}
       />
     </>
   );
