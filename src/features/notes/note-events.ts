@@ -16,7 +16,7 @@ import { cardNoteTitle } from "@model/notes/card-notes";
 import { emptyLine, newNoteOps, noteById, readmeId, removeNoteOps, setReadmeOp } from "@model/notes/note-ops";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { setFieldOps } from "@model/outline/cards";
-import { knownParagraph, mayWrite } from "./state";
+import { briefNotice, knownParagraph, mayWrite } from "./state";
 
 type OfNote = { readonly "note-id": ParagraphId };
 
@@ -138,7 +138,11 @@ handle(":notes/drop-file", (context, { file, "mime-type": type = "", "order-path
   if (!file || !mayWrite(state)) return;
   const target =
     place["paragraph-id"] ?? (path && place["at-end?"] ? orderIds(state, path).at(-1) : undefined);
-  if (imageTypes.has(type) && path && target && !isBehindView(state, path)) {
+  if (imageTypes.has(type) && path && target) {
+    if (isBehindView(state, path)) {
+      const message = context.text("images/not-accepted", "This kind of file can't be used here.");
+      return { dispatch: [briefNotice(message, { kind: ":warn" })] };
+    }
     const upload = {
       "image-file": file,
       "mime-type": type,
