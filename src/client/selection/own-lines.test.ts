@@ -692,6 +692,15 @@ test.each<readonly [string, (item: ParagraphId) => AppEvent]>([
   expect(system.state.document!.stash).toEqual([]);
 });
 
+test("who drops an omitted scene elsewhere is led to where it has come back", () => {
+  const { system } = editor(kestrane, SCENES);
+  system.dispatch(event(":scenes/omit", { "paragraph-id": "p2" as ParagraphId, "order-path": mainOrder }));
+  const onto = { "order-path": mainOrder, "after-paragraph-id": "p5" as ParagraphId };
+  system.dispatch(event(":stash/return", { "stash-id": system.state.document!.stash![0]!, ...onto }));
+  const scrolls = system.events().filter(([id]) => id === ":focus/scroll-to");
+  expect(getIn(scrolls.at(-1), [1, ":paragraph-id"])).toBe("p2");
+});
+
 test("a scene that is pasted over in other words is the same one, and so are its lines that stay", () => {
   const text = `EXT. PIER - DAWN\n\nGulls.\n\n${BELOW}`;
   const scene = { id: "p2", synopsis: "about EXT. PIER", content: { t: "EXT. PIER - DAWN" } };

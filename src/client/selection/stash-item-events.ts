@@ -80,7 +80,10 @@ function unstashing(
 }
 
 handle(":stash/return", ({ state }, { "stash-id": id, "order-path": path, "after-paragraph-id": after }) =>
-  unstashing(state, id, path, after),
+  // An omitted scene may come back far from where it was dropped, and is shown there.
+  equal(path, mainOrder) && placeholderOf(state, id)
+    ? { "dispatch-after": [event(":stash/return-to-script", { "stash-id": id })] }
+    : unstashing(state, id, path, after),
 );
 
 /** Where an item came from, if that is still there: the text, or a note whose first line names the note itself. */
