@@ -39,6 +39,7 @@ test("a shared copy is reviewed, previewed and merged, and both writers see the 
   await page.getByRole("textbox", { name: "Name of branch copy..." }).fill("A quieter night");
   // Enter does what the button says, and shares nothing yet.
   await press(page, "Enter");
+  await button(page, "Everyone").and(page.locator(":focus")).waitFor();
   await button(page, "Back").click();
   await button(page, "Select collaborators").click();
   await button(page, "Create").click();

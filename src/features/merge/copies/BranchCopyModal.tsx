@@ -20,6 +20,7 @@ import { RoleSelect } from "@features/sharing/share-parts";
 import { type BranchCopyForm, COPY_NAME_ID } from "@features/snapshots/taking/taking";
 import { setOf } from "@model/data";
 import { nameOfBeat } from "@model/document/paragraph-text";
+import { useLayoutEffect, useRef } from "react";
 import { COPY_ADVICE, CopyAdvice } from "./CopyAdvice";
 import { copyForm, copyModal } from "./copy-events";
 
@@ -271,12 +272,18 @@ function CopyForm() {
   const isSending = usePending(":drafts/fork");
   const isLastStep = form.step === ":collab";
   const isComplete = form["script-content"] !== ":beat" || Boolean(form["focus-beat-ids"]?.size);
+  const fields = useRef<HTMLDivElement>(null);
+  // The field or button that had the keyboard has gone with its step. An Enter that goes on here chooses nothing else.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each step
+  useLayoutEffect(() => {
+    fields.current?.querySelector<HTMLElement>('input, [aria-pressed="true"]')?.focus();
+  }, [isLastStep]);
   return (
     <div className="dialog-card copy-dialog f6">
       <h2 id="copy-dialog-title" className="dialog-title is-bold">
         {text("drafts/shared-copy", "Share Copy With Collaborators")}
       </h2>
-      <div className="copy-fields">
+      <div ref={fields} className="copy-fields">
         {isLastStep ? <CollaboratorsStep /> : <ScriptStep isComplete={isComplete} />}
       </div>
       <DialogButtons>
