@@ -7,7 +7,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-test("whoever never chose a language gets mails and a first script in that of their windows", async () => {
+test("whoever never chose a language gets mails, pages and a first script in that of their windows", async () => {
   const mails = () => mailsTo(service.dataDir, "lea@example.com");
   const lea = new TestClient(service.url);
   await lea.hello();
@@ -24,6 +24,9 @@ test("whoever never chose a language gets mails and a first script in that of th
   await expect.poll(() => mails().length).toBe(2);
   const page = await fetch(/http\S+password-reset\S+/.exec(mails()[1]!)![0]);
   expect(await page.text()).toContain("Choisissez un mot de passe");
+
+  const sentLink = await fetch(`${service.url}/distro/deleted`, { headers: french });
+  expect(await sentLink.text()).toContain("Ce lien ne fonctionne pas");
 
   const ada = await signedUp(service, "Ada");
   const shared = await newScript(ada, { title: "Low Water" });

@@ -7,7 +7,7 @@ import { firstSettings, languageOf, textFor } from "./language";
 import type { Account } from "./records";
 
 /** A page of the service that looks like the client's account screens. The content is HTML as it stands. */
-export const sheetPage = async (
+const sheetPage = async (
   { clientDir, flavour }: Settings,
   content: string,
   language = "en",
@@ -41,6 +41,8 @@ export const escapeHtml = (text: string): string =>
 export const sheetButtonClass = "button primary-button sign-in-button w-100 f6";
 
 type Link = { readonly label: string; readonly href: string };
+
+export const toDesk = (text: Text): Link => ({ label: text("nav/go-to-desk", "Go to Desk"), href: "/desk" });
 
 /** The content of a sheet that only says something, and perhaps leads on. All of it is taken as text. */
 export const sheetMessage = (title: string, message: string, link?: Link): string =>

@@ -26,7 +26,7 @@ async function setOut(client: TestClient) {
   const address = `${service.url}/auth/google?login-token=${token}&once=true`;
   const answer = await fetch(address, { redirect: "manual" });
   const question = await answer.text();
-  expect(question).toMatch(/The scripts of \w+@example\.com will be copied/);
+  expect(question).toMatch(/The documents of \w+@example\.com will be copied/);
   const consent = new URL(/href="(https?:[^"]*)"/.exec(question)![1]!.replaceAll("&#38;", "&"));
   return { address, consent, cookie: answer.headers.get("set-cookie")?.split(";")[0] ?? "" };
 }

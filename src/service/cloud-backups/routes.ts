@@ -1,5 +1,6 @@
+import type { Text } from "@model/texts/texts";
 import { issueToken, takeToken } from "@service/accounts/sessions";
-import { sheetMessage, sheetPage } from "@service/accounts/sheet-page";
+import { sheetFor, sheetMessage, toDesk } from "@service/accounts/sheet-page";
 import { isConfirmed } from "@service/accounts/unconfirmed";
 import { log } from "@service/log";
 import { redirectTo } from "@service/requests/answers";
@@ -21,21 +22,20 @@ const returnAddress = ({ url }: Service): string => `${url}/auth/google/callback
 
 /** In a browser this page stands where the writer's desk was. */
 async function page(
-  { settings }: Service,
+  request: HttpRequest,
   status: number,
-  title: string,
-  message: string,
-  link = { label: "Go to your desk", href: "/desk" },
+  contentIn: (text: Text) => string,
 ): Promise<HttpAnswer> {
-  return { status, page: await sheetPage(settings, sheetMessage(title, message, link)) };
+  return { status, page: await sheetFor(request, request.visitor, contentIn) };
 }
 
-const notConnected = (service: Service) =>
-  page(
-    service,
-    400,
-    "Google Drive is not connected",
-    "Please start again from your settings, under “Profile”.",
+const notConnected = (request: HttpRequest) =>
+  page(request, 400, (text) =>
+    sheetMessage(
+      text("backups/not-connected", "Google Drive is not connected"),
+      text("backups/start-again", "Please start again from your settings, under “Profile”."),
+      toDesk(text),
+    ),
   );
 
 function consentCookie({ url }: HttpRequest, state: string, seconds: number): string {
@@ -48,7 +48,13 @@ serveRoute(
   async (request) => {
     const { settings, store, query, visitor } = request;
     if (!settings.drive)
-      return page(request, 404, "Google Drive", "Cloud backups are not set up on this service.");
+      return page(request, 404, (text) =>
+        sheetMessage(
+          "Google Drive",
+          text("backups/cloud-not-set-up", "Cloud backups are not set up on this service."),
+          toDesk(text),
+        ),
+      );
     const accountId = takeToken(store, query.get("login-token"), ":login") ?? visitor?.id;
     const account = store.get(":accounts", accountId);
     // Somebody else's link must not fill this browser's drive with their scripts.
@@ -63,9 +69,17 @@ serveRoute(
     const consent = consentAddress(settings.drive, state, returnAddress(request));
     if (visitor) return redirectTo(consent, headers);
     // Google's question doesn't say whose scripts they are, and anybody could have sent the link.
-    const question = `The scripts of ${account.email} will be copied to the Google Drive that you choose next. Go on only if this account is yours.`;
-    const link = { label: "Continue to Google", href: consent };
-    return { ...(await page(request, 200, "Connect Google Drive", question, link)), headers };
+    const question = (text: Text) =>
+      sheetMessage(
+        text("backups/connect", "Connect Google Drive"),
+        text(
+          "backups/whose-scripts",
+          "The scripts of %1 will be copied to the Google Drive that you choose next. Go on only if this account is yours.",
+          [account.email],
+        ),
+        { label: text("backups/to-google", "Continue to Google"), href: consent },
+      );
+    return { ...(await page(request, 200, question)), headers };
   },
   { "any-session?": true },
 );
@@ -86,11 +100,15 @@ serveRoute(
       return notConnected(request);
     }
     backUpNow(request);
-    const answer = await page(
-      request,
-      200,
-      "Google Drive is connected",
-      "Your scripts are copied there now, and every hour once they have changed.",
+    const answer = await page(request, 200, (text) =>
+      sheetMessage(
+        text("backups/connected", "Google Drive is connected"),
+        text(
+          "backups/copied-now",
+          "Your scripts are copied there now, and every hour once they have changed.",
+        ),
+        toDesk(text),
+      ),
     );
     return { ...answer, headers: { "set-cookie": consentCookie(request, "", 0) } };
   },

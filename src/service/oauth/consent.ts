@@ -1,7 +1,8 @@
 // Other websites let people sign in with their account here: the code flow of OAuth 2.0, as the one who is asked.
 import { dict } from "@model/data";
+import type { Text } from "@model/texts/texts";
 import { findToken, issueToken, spendToken } from "@service/accounts/sessions";
-import { sheetMessage, sheetPage } from "@service/accounts/sheet-page";
+import { sheetFor, sheetMessage, toDesk } from "@service/accounts/sheet-page";
 import type { OauthClient } from "@service/deployment/file";
 import { redirectTo } from "@service/requests/answers";
 import { type HttpAnswer, type HttpRequest, serveQuery, serveRoute } from "@service/requests/registry";
@@ -37,18 +38,20 @@ function backTo(
   return redirectTo(address.href);
 }
 
-async function nothingShared({ settings }: HttpRequest, reason: string): Promise<HttpAnswer> {
-  const content = sheetMessage("Nothing was shared", reason, { label: "Go to your desk", href: "/desk" });
-  return { status: 400, page: await sheetPage(settings, content) };
+async function nothingShared(request: HttpRequest, reasonIn: (text: Text) => string): Promise<HttpAnswer> {
+  const content = (text: Text) =>
+    sheetMessage(text("oauth/nothing-shared", "Nothing was shared"), reasonIn(text), toDesk(text));
+  return { status: 400, page: await sheetFor(request, request.visitor, content) };
 }
 
-const UNKNOWN = "The website that sent you here is not registered with this address.";
+const unknownWebsite = (text: Text): string =>
+  text("oauth/unknown-website", "The website that sent you here is not registered with this address.");
 
 serveRoute(
   "GET /oauth/refuse",
   (request) => {
     const asked = askedBy(request);
-    return asked ? backTo(asked, request, "error", "access_denied") : nothingShared(request, UNKNOWN);
+    return asked ? backTo(asked, request, "error", "access_denied") : nothingShared(request, unknownWebsite);
   },
   { "any-session?": true },
 );
@@ -64,11 +67,15 @@ serveRoute(
     if (account) spendToken(store, loginToken);
 
     const asked = askedBy(request);
-    if (!asked) return nothingShared(request, UNKNOWN);
+    if (!asked) return nothingShared(request, unknownWebsite);
     if (!account || !csrf.isValid(optionalText(fields, "__anti-forgery-token", 300), request["browser-id"]))
-      return nothingShared(request, "This page has expired. Please start again on the other website.");
+      return nothingShared(request, (text) =>
+        text("oauth/expired", "This page has expired. Please start again on the other website."),
+      );
     if (!account["confirmed-at"])
-      return nothingShared(request, "This needs an account whose email address is confirmed.");
+      return nothingShared(request, (text) =>
+        text("oauth/unconfirmed", "This needs an account whose email address is confirmed."),
+      );
     if (request.query.get("response_type") !== "code")
       return backTo(asked, request, "error", "unsupported_response_type");
     const code = issueToken(store, randomToken(), {

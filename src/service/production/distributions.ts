@@ -2,7 +2,8 @@
 import { dict, getIn, isKeyword, isRecord, type Path } from "@model/data";
 import { type ExportForm, exportDefaults, markingRequest } from "@model/files/export-form";
 import { changelogBetween, type Distribution } from "@model/production/distribution";
-import { sheetPage } from "@service/accounts/sheet-page";
+import type { Text } from "@model/texts/texts";
+import { sheetFor, sheetMessage } from "@service/accounts/sheet-page";
 import type { Draft } from "@service/drafts/records";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { type BuiltFile, buildExport, buildSides } from "@service/exports/build-export";
@@ -243,14 +244,20 @@ function fileAskedFor(request: HttpRequest) {
   return link || (readerId && scriptRole(store, readerId, script)) ? { file, link } : undefined;
 }
 
-const UNKNOWN =
-  "<h1>This link doesn't work</h1><p>It may be incomplete, or the document was deleted. Please ask the sender for a new one.</p>";
+const unknownLink = (text: Text): string =>
+  sheetMessage(
+    text("distro/unknown-link", "This link doesn't work"),
+    text(
+      "distro/unknown-link-info",
+      "It may be incomplete, or the document was deleted. Please ask the sender for a new one.",
+    ),
+  );
 
 serveRoute(
   "GET /distro/:id",
   async (request) => {
     const { file, link } = fileAskedFor(request) ?? {};
-    if (!file) return { status: 404, page: await sheetPage(request.settings, UNKNOWN) };
+    if (!file) return { status: 404, page: await sheetFor(request, request.visitor, unknownLink) };
     if (link && !link["downloaded-at"])
       request.store.put(":distro-links", link.id, {
         ...link,
