@@ -4,6 +4,7 @@
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { isCovered } from "./covered";
 import { hearKeys } from "./key-order";
+import { isPageClosing } from "./leaving";
 import { clipboardEvent, pasteOf } from "./paste-event";
 import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "./pressed-key";
 import { tabOn } from "./tab-stops";
@@ -282,7 +283,9 @@ export function areForCaret(): boolean {
   if (awaitedText()) return true;
   const field = lent?.before ?? document.activeElement;
   const isInField = field?.matches("input, textarea, [contenteditable=true]") ?? false;
-  return isInField && !awaitedAnswer()?.isUnderWay();
+  // The page leads keys back to a line that is scrolled away. Nobody sees the notice of one that closes.
+  const isOnPage = isPageClosing() && isNowhere(document);
+  return (isInField || isOnPage) && !awaitedAnswer()?.isUnderWay();
 }
 
 /** The Escape may have been held already when a held key before it asked the question. */
@@ -344,9 +347,9 @@ const isNowhere = ({ activeElement, body }: Document): boolean =>
 const isInText = ({ activeElement }: Document): boolean =>
   activeElement instanceof HTMLElement && activeElement.isContentEditable;
 
-/** In a dialog without anything to use, such as that of a spinner, it has the keyboard itself. */
+/** In a dialog without anything to use, such as that of a spinner, it has the keyboard itself, or has lent it. */
 export const isInBareDialog = ({ activeElement }: Document): boolean =>
-  activeElement instanceof HTMLDialogElement;
+  (activeElement === lent?.field ? lent?.before : activeElement) instanceof HTMLDialogElement;
 
 const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Home", "End", "Dead", "Process"]);
 

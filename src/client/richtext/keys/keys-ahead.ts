@@ -128,8 +128,9 @@ listenOnPage((system) => {
   // What was typed before these has to be in the text by then.
   const writeAll = ({ type }: Event) => {
     // Whoever presses somewhere no longer waits for a field: the letters stay where the caret was seen. A spinner shows
-    // none, and takes no letters; they go on waiting until it closes.
-    const isPress = type !== "compositionstart" && !isInBareDialog(window.document);
+    // none, and takes no letters; they go on waiting until it closes, or the screen goes.
+    const isPress =
+      type === LEAVING_SCREEN || (type !== "compositionstart" && !isInBareDialog(window.document));
     do {
       keptKeys.push(...takeHeldKeys(isPress));
       keptKeys.sort((a, b) => a.timeStamp - b.timeStamp);
