@@ -15,16 +15,23 @@ import { type HelpEntry, SEARCH_ID } from "./support-events";
 
 const MOST_FOUND = 10;
 
+/** Words that are only misspelt score less. */
+const WORDS_STAND_THERE = 0.55;
+
 const texts = [":title", ":description"] as const;
 
 /** Without a query all that have a title, else the best matches. */
 export function findArticles(query: string, articles: readonly HelpEntry[]): readonly HelpEntry[] {
   if (!query.trim()) return articles.filter(({ title }) => title);
-  const found = fuzzySearchByKeys(query, texts, articles, { limit: MOST_FOUND });
+  const words = query.trim().split(/\s+/);
+  // The letters of a short word, such as "how", are strewn over some text or other.
+  const options = words.length > 1 ? { threshold: WORDS_STAND_THERE } : {};
+  const found = fuzzySearchByKeys(query, texts, articles, { ...options, limit: MOST_FOUND });
   if (found.length > 0) return found.map(({ item }) => item);
   // Of a whole question, such as "how do I export", only the long words tell what it is about.
-  const words = query.split(/\s+/).filter((word) => word.length > 3);
-  const byWord = words.flatMap((word) => fuzzySearchByKeys(word, texts, articles));
+  const byWord = words
+    .filter((word) => word.length > 3)
+    .flatMap((word) => fuzzySearchByKeys(word, texts, articles));
   byWord.sort((a, b) => b.score - a.score);
   return [...new Set(byWord.map(({ item }) => item))].slice(0, MOST_FOUND);
 }

@@ -81,6 +81,11 @@ test.each([
   ["hand in", "teams"],
   ["can't type", "sharing"],
   ["close account", "display"],
+  ["how to print", "files"],
+  ["sign out", "display"],
+  ["who can see my script", "sharing"],
+  ["trash", "first-steps"],
+  ["autosave", "offline"],
 ])('"%s" finds the guide %s', (query, name) => {
   for (const product of ["Kestrane", "Plumetta"]) {
     const guides = articlesFor(product).map((guide) => ({ ...guide, href: guide.name }));
