@@ -200,7 +200,8 @@ function EditorLayout() {
             <ArchivedPill />
             <Placed at="search/panel" />
             <Placed at="export/import-rating" />
-            <CutBanner />
+            {/* Nothing is pasted there, and it would cover the names of the columns. */}
+            {body !== "board" && body !== "schedule" && <CutBanner />}
             {!isNarrow && !body && <BottomDrawer />}
           </div>
           {!isNarrow && <AuxView isResearch={isResearch} />}
