@@ -1,8 +1,23 @@
+import { makeScript } from "@model/document/fixtures";
+import { newParagraph } from "@model/document/new-paragraph";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { newNoteOps } from "@model/notes/note-ops";
+import { beatsPath } from "@model/outline/cards";
 import { field, newScript } from "@service/test-client";
 import { devices, type Locator, type Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, keyboardOverPage, patient, press, sees } from "./gestures";
+import {
+  button,
+  choose,
+  drop,
+  keyboardOverPage,
+  patient,
+  press,
+  sees,
+  typeAtEndOf,
+  writable,
+} from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
@@ -106,6 +121,65 @@ test("theme and font follow the preferences, and the writer signs out there", as
   await page.getByLabel("Email").waitFor();
   await page.reload();
   await page.getByLabel("Email").waitFor();
+});
+
+/** The buttons in a part of the window that show there, but can't be pressed. */
+const covered = async (part: Locator) => {
+  await part.getByRole("button").first().waitFor(patient);
+  return part.getByRole("button").evaluateAll((buttons) =>
+    buttons.flatMap((each) => {
+      const { x, y, width, height } = each.getBoundingClientRect();
+      const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+      return each.contains(hit) ? [] : (each.ariaLabel ?? each.textContent);
+    }),
+  );
+};
+
+const withBothSidebars = async (on: Product) => {
+  const writer = await Writer.signUp(on);
+  const pinned = { p: [":sidebar-right", ":unpinned?"], v: false };
+  await writer.client.mutate(":account/update-settings", { changes: [pinned] });
+  return writer;
+};
+
+test.each([1280, 1440])("between two sidebars, %i pixels wide, nothing lies over a button", async (width) => {
+  const writer = await withBothSidebars(product);
+  const page = await writer.open("/desk", { viewport: { width, height: 800 } });
+  await drop(page, { "tide.fdx": fdxXml(makeScript({ pages: 1 }).document, { title: "Tide" }) });
+  await sees(page, "Rate the import quality");
+  await writable(page);
+  await page.locator("#sidebar-right:not(.is-floating)").waitFor();
+
+  const toolbar = page.getByRole("toolbar", { name: "Editor toolbar" });
+  await button(toolbar, "More").click();
+  await choose(page, "Format Check");
+  const check = page.getByRole("region", { name: "Formatting Check" });
+  expect(await covered(check)).toEqual([]);
+  await button(check, "Deactivate Checker").click();
+
+  await typeAtEndOf(page, "FADE IN:", "\nWaves.\nWind.", "#page-container");
+  await press(page, "Shift+ArrowUp", "Shift+Home", "Control+x");
+  await sees(page, "Paste to move paragraphs");
+  expect(await covered(toolbar)).toEqual([]);
+
+  await page.locator("#page-container .spelling").first().click({ button: "right" });
+  await choose(page, "Spellcheck document");
+  const spellcheck = page.getByRole("region", { name: "Spellcheck document" });
+  await button(spellcheck, "Next").waitFor();
+  expect(await covered(spellcheck)).toEqual([]);
+});
+
+test("a block's note opens from its row of the contents", async () => {
+  const writer = await withBothSidebars(await startProduct({ flavour: "plumetta" }));
+  const { note, ops } = newNoteOps({ title: { t: "Sowing" } });
+  const block = newParagraph(":outline/beat", { title: { t: "Beans" }, "note-id": note.id });
+  const heading = newParagraph(":heading-1", { content: { t: "Beans" }, "beat-id": block.id });
+  const draft = await writer.newDraft([heading]);
+  await writer.edit(draft, ...ops, [":insert-paragraphs-after", { path: beatsPath, paragraphs: [block] }]);
+  const page = await writer.open(`/drafts/${draft}`);
+  const row = page.locator(".contents-row", { hasText: "Beans" });
+  await button(row, "Open note").waitFor(patient);
+  expect(await covered(row)).toEqual([]);
 });
 
 test("in focus mode the bar goes away and comes back under the pointer", async () => {
