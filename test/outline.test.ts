@@ -299,6 +299,12 @@ describe("the outline of a screenplay", () => {
     await choose(page, "Remove act break");
     await begins("A");
     await stored(draft).toBe("Part A: A | Part B: B");
+    await card(page, "A").locator("[data-text-of]").first().click();
+    await press(page, "Control+k");
+    await page.keyboard.type("add beat");
+    await press(page, "Enter");
+    await page.keyboard.type("C");
+    await stored(draft).toBe("Part A: A C | Part B: B");
   });
 
   test("a double click between two cards adds one", async () => {

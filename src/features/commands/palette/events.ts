@@ -85,15 +85,15 @@ handle(":commands.palette/run-index", (context, { idx }) => {
   return {
     ...(isCommand && { "apply-ops": paletteOps({ recent: withLastUsed(context.state, row) }) }),
     metrics: [["cmd-k-run", isCommand ? { desc: row.descs[0] } : {}]],
-    dispatch: [close, ...eventsOf(context.state, row)],
+    // A title that gets the keyboard back says so by an event, which must not undo where the entry leads.
+    "dispatch-first": [close],
+    dispatch: eventsOf(context.state, row),
   };
 });
 
 handle(":commands.palette/research", ({ state }) => ({
-  dispatch: [
-    event(":commands.palette/close"),
-    event(":research/quick-start", { question: paletteQuery(state) }),
-  ],
+  "dispatch-first": [event(":commands.palette/close")],
+  dispatch: [event(":research/quick-start", { question: paletteQuery(state) })],
 }));
 
 handle(":commands/run-selected", ({ state }) => ({
