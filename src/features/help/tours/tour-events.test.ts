@@ -15,6 +15,7 @@ for (const id of [
   ":commands.palette/open",
   ":focus-mode/toggle",
   ":notes/select",
+  ":sidebar-right/close",
   ":sidebar-right/toggle-pin",
   ":sidebar-right/-unpin",
   ":sidebar/-unpin",

@@ -116,7 +116,9 @@ handle(":skills/start", ({ state }, asked) => {
   if (tourOf(state)) return { dispatch: [event(":skills/abort"), event(":skills/start", asked)] };
   const first = begin(skill, asked["intro?"] && skill.intro ? -1 : 0);
   const leaveFocus = event(":focus-mode/toggle", { "turn-off?": true });
-  return { ...first, "dispatch-first": [leaveFocus, ...(first["dispatch-first"] ?? [])] };
+  // While it floats, the sidebar with the list of lessons would cover what some of them point at.
+  const makeRoom = event(":sidebar-right/close");
+  return { ...first, "dispatch-first": [leaveFocus, makeRoom, ...(first["dispatch-first"] ?? [])] };
 });
 
 /** What the payload of an event must say to be the step that a card asks for. All others count as they are. */
