@@ -13,7 +13,7 @@ import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import { guestNameSetting, inviteesIn, sendInvitation } from "./invite";
 import { roleLabel, shareTargetLabel } from "./roles";
 import { NextRoleSelect, RevokeMenu, ShareRow } from "./share-parts";
-import type { Invitation, ShareTarget } from "./share-target";
+import { accountsWithin, type Invitation, type ShareTarget } from "./share-target";
 
 const setting = ":share-modal/invitees";
 
@@ -37,7 +37,10 @@ export function InviteForm({ target }: { readonly target: ShareTarget }) {
         startsClosed
         chosen={chosen}
         projectId={projectId}
-        invited={target.invites.flatMap(({ info }) => info["invitee-id"] ?? [])}
+        invited={[
+          ...target.invites.flatMap(({ info }) => info["invitee-id"] ?? []),
+          ...accountsWithin(target),
+        ]}
         onAdd={(item) => dispatch(event(":ui/add", { setting, item }))}
         onRemove={(item) => dispatch(event(":ui/rem", { setting, item }))}
       />

@@ -11,6 +11,7 @@ import "@client/ui/interface-state";
 import "@client/ui/overlays/prompt";
 import { chosenPeople } from "./invite";
 import "./share-modal";
+import { accountsWithin, type ShareTarget } from "./share-target";
 
 test("people who are chosen and what is chosen for a link keep out of each other's way", () => {
   const projects = dict(["p1", "p2"].map((id) => [id, { id, role: "owner" }]));
@@ -37,4 +38,19 @@ test("people who are chosen and what is chosen for a link keep out of each other
   system.dispatch(withEntry(request["on-error"]!, ":reply", { status: 422 }));
   toggle("p2");
   expect(people()).toEqual([]);
+});
+
+test.each([
+  ["project", { "project-id": "p" }, "reader writer"],
+  ["script", { "script-id": "s" }, "writer scriptReader"],
+  ["branch copy", { "draft-id": "d" }, "writer copyReader"],
+])("members of a %s aren't offered there, unless it would give them more", (_, level, members) => {
+  const collabs = Object.entries({
+    reader: { "project-id": "p", role: "readonly" },
+    writer: { "project-id": "p", role: "author" },
+    scriptReader: { "script-id": "s", role: "readonly" },
+    copyReader: { "draft-id": "d", role: "readonly" },
+  }).map(([name, grant]) => ({ ...grant, "account-id": name }));
+  // Safe: the rest of a target isn't asked for.
+  expect(accountsWithin({ ...level, collabs } as unknown as ShareTarget).join(" ")).toBe(members);
 });

@@ -39,6 +39,18 @@ export type ShareTarget = Level & {
   readonly invites: readonly Invitation[];
 };
 
+/**
+ * The accounts to which an invitation would bring nothing new. Whoever has only a part may be given the whole, and whoever
+ * only reads around it may be asked to write here.
+ */
+export function accountsWithin({ collabs, ...target }: ShareTarget): readonly string[] {
+  const level = target["project-id"] ? "project-id" : target["script-id"] ? "script-id" : "draft-id";
+  const isWider = (grant: Collaborator) => level !== "project-id" && !grant["draft-id"];
+  return collabs
+    .filter((grant) => grant[level] === target[level] || (isWider(grant) && implies(grant.role, "author")))
+    .map((grant) => grant["account-id"]);
+}
+
 export type ShareModalState = { readonly target: ShareTarget; readonly "my-role": Role | null };
 
 type Shared = {
