@@ -30,6 +30,8 @@ declare module "@client/core/loop/events" {
     ":reviews/load-failed": OfTopic & { readonly reply?: HttpFailure };
     /** It was taken back, or its script was deleted. */
     ":reviews/closed": { readonly "review-id": string; readonly reply?: HttpFailure };
+    /** In another window. This one would go on offering comments. */
+    ":reviews/concluded": { readonly "review-id": string };
   }
 }
 
@@ -104,6 +106,10 @@ function onConnect({ edit }: State): Effects | undefined {
 
 onTopic(":reviews", { transition: enter, exit: leave, "on-connect": onConnect });
 onTopic(":reviews-pre", { transition: enter, exit: leave });
+
+handle(":reviews/concluded", ({ state }, { "review-id": id }) =>
+  state.edit?.["review-id"] === id ? onConnect(state) : undefined,
+);
 
 handle(":reviews/load-failed", ({ state, text }, { topic, reply }) => {
   if (!equal(topic, state.topic)) return;

@@ -1,4 +1,4 @@
-// A review is no open draft, and a reviewer has no grant: their window learns only here that it was taken back.
+// A review is no open draft, and a reviewer has no grant: their window learns only here that it was taken back or concluded.
 import { type News, tellAbout } from "@service/requests/news";
 import { afterAccessChange } from "@service/sharing/change-access";
 import type { Service } from "@service/start";
@@ -17,7 +17,14 @@ const closed = ({ store, connections }: Service, reviews: readonly StoredReview[
     return { windows, id: ":reviews/closed", payload: { "review-id": id } };
   });
 
-tellAbout(":reviews", (service, { now }) => (now ? closed(service, [now]) : []));
+tellAbout(":reviews", (service, { before, now }) => {
+  if (!now) return [];
+  const isConcluded = before && !before["resolved-at"] && now["resolved-at"];
+  const sides = [now["reviewer-id"], now["requested-by"]];
+  const windows = isConcluded ? sides.flatMap((id) => (id ? service.connections.ofAccount(id) : [])) : [];
+  const concluded = { windows, id: ":reviews/concluded", payload: { "review-id": now.id } } as const;
+  return [...closed(service, [now]), { ...concluded, "not-to-asker?": true }];
+});
 
 // Of a deleted script, too.
 afterAccessChange((service, _, { id: draftId }) => {

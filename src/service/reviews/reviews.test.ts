@@ -147,6 +147,7 @@ test("comments are their reviewer's alone until the conclusion, and then lie on 
 
   const conclude = () => bob.mutate(":reviews/conclude", { "review-id": bobs, conclusion: "Good." });
   expect([(await conclude()).status, (await conclude()).status]).toEqual([200, 422]);
+  expect(await ada.next(":reviews/concluded")).toEqual({ "review-id": bobs });
   const published = (await comments(ada)).filter((each) => each["review-id"]);
   const [copy] = published.flatMap(copiesOf);
   expect([published.length, copy!.id, copy!.content.t.slice(...commentedStretch(copy!))]).toEqual([
