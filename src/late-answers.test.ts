@@ -158,6 +158,18 @@ test("files go to the folder into which they were dropped", async () => {
   expect(folders).toEqual(["f1", "f1", "f1"]);
 });
 
+test("an account is kept if its writer says so before this device was searched for unsent work", () => {
+  const isDeleted = (closes: boolean) => {
+    const { app } = open(stateIn(topic(":desk")));
+    app.dispatch(event(":desk/toggle-delete-account", {}));
+    app.dispatch(event(":accounts/?delete", { reason: "" }));
+    if (closes) app.dispatch(event(":desk/toggle-delete-account", { "close?": true }));
+    app.dispatch(event(":accounts/work-read", { reason: "" }));
+    return app.events().some(([id]) => id === ":accounts/delete");
+  };
+  expect([isDeleted(false), isDeleted(true)]).toEqual([true, false]);
+});
+
 test("files that are being imported leave the dialog for a new script alone", async () => {
   const { app, answer, waiting } = open(stateIn(folder("f1")));
   const dialog = () => app.state["desk/state"]?.["scripts/new"];

@@ -3,6 +3,7 @@ import { action } from "@client/core/records/mutations";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { query } from "@client/core/views/queries";
 import { toggleAtPath } from "@client/ui/interface-state";
+import { getIn } from "@model/data";
 import { hasWork, readWork, type StoredWork, unsyncedPrompt } from "../logout";
 import { failureNotice } from "./account-changes";
 
@@ -41,6 +42,8 @@ handle(":accounts/?delete", ({ state }, farewell) =>
 );
 
 handle(":accounts/work-read", ({ state, text }, { reason, data }) => {
+  // Their answer came after they had thought better of it.
+  if (!getIn(state, flagPath)) return undefined;
   const deletion = event(":accounts/delete", { reason });
   return { dispatch: [hasWork(data) || !isOutboxEmpty(state) ? unsyncedPrompt(text, deletion) : deletion] };
 });
