@@ -13,7 +13,7 @@ import { copyForm, copyModal } from "@features/merge/copies/copy-events";
 import { outlineFields } from "@features/outline/suggestions/suggestion-events";
 import { chosenPeople } from "@features/sharing/invite";
 import { assignmentEmails, assignmentFlag, closeAssignment } from "@features/teams/assignment-events";
-import { decode, dict, encode, getIn, lookup, type Path } from "@model/data";
+import { decode, dict, encode, entries, getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -156,6 +156,21 @@ test("files go to the folder into which they were dropped", async () => {
     await answer({ "hash-id": "new", "script-id": "new" });
   }
   expect(folders).toEqual(["f1", "f1", "f1"]);
+});
+
+test("each drop of files says that it is being imported until its last one is there", async () => {
+  const { app, answer } = open(stateIn(folder("f1")));
+  const notices = () => Array.from(entries(app.state.edit?.notifications), ([, { message }]) => message);
+  app.dispatch(event(":scripts.new/bulk-import", { items: files.slice(0, 2), "project-id": "p1" as never }));
+  app.dispatch(event(":scripts.new/bulk-import", { items: files.slice(2), "project-id": "p1" as never }));
+  const shown = [notices().length];
+  const script = { "hash-id": "new", "script-id": "new" };
+  // The first of two, the only one, and the second of two.
+  for (const reply of [script, { error: "This can't be read" }, script]) {
+    await answer(reply);
+    shown.push(notices().filter((message) => message === "Importing...").length);
+  }
+  expect(shown).toEqual([2, 2, 1, 0]);
 });
 
 test("an account is kept if its writer says so before this device was searched for unsent work", () => {

@@ -47,7 +47,7 @@ const importFirst = (text: Text, { items, "project-id": projectId }: Files): rea
   return file
     ? [
         event(":notifications/flash", {
-          ...importNotice,
+          ...importNotice(items.at(-1)?.name),
           message: text("desk/importing", "Importing..."),
           "working?": true,
           "disappear-after": null,

@@ -228,9 +228,10 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
   };
 });
 
-/** While dropped files are being imported. */
-export const importNotice = { "notification-id": "import" } as const;
-const importEnd = event(":notifications/dismiss", { ...importNotice, "force?": true });
+/** While dropped files are being imported, of which this is the last: others may be dropped meanwhile. */
+export const importNotice = (last: string | undefined) => ({ "notification-id": `import ${last}` });
+const importEnd = (last: string | undefined) =>
+  event(":notifications/dismiss", { ...importNotice(last), "force?": true });
 
 const nextFiles = ({ "remaining-files": items = [], "project-id": projectId }: Sent) =>
   items.length > 0 ? [event(":scripts.new/run-bulk-import", { items, "project-id": projectId })] : [];
@@ -279,7 +280,7 @@ handle(":scripts.new/created", ({ state, text }, answer) => {
     dispatch: [
       ...(isDropped || isForAnother ? [] : [event(":scripts.new/cancel")]),
       refetchDesk,
-      ...eventList(isDropped && rest.length === 0 && importEnd),
+      ...eventList(isDropped && rest.length === 0 && importEnd(answer.filename)),
       ...(rest.length > 0 ? rest : opening),
     ],
   };
@@ -319,7 +320,7 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
       }),
     ],
     dispatch: [
-      ...eventList(isDropped && rest.length === 0 && importEnd),
+      ...eventList(isDropped && rest.length === 0 && importEnd(filename)),
       ...shown.map((message) => errorNotice(message)),
       ...rest,
     ],
