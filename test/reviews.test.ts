@@ -137,8 +137,14 @@ test("who asked for a review, and its reviewer after concluding, find nothing to
     return found;
   };
   expect(await waysOf(bob)).toEqual([1, 1, 1]);
+  const left = await bob.open(`/drafts/${draft}/reviews/${ofText}`);
+  await left.getByRole("tab", { name: "Comments" }).click(patient);
+  const begin = button(left, "Add a global comment");
+  await begin.waitFor(patient);
   for (const id of [ofText, ofBoard])
     await bob.client.mutate(":reviews/conclude", { "review-id": id, conclusion: "Good." });
+  // Also in a window that was open already.
+  await begin.waitFor({ state: "detached", ...patient });
   expect([await waysOf(bob), await waysOf(ada)]).toEqual([
     [0, 0, 0],
     [0, 0, 0],
