@@ -6,6 +6,7 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { testHost } from "@desktop-host/test-host";
 import { conclusionText } from "@features/reviews/queries";
+import { assignmentFlag } from "@features/teams/assignment-events";
 import { dict, entries, setIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DraftId } from "@model/document/paragraph";
@@ -85,7 +86,7 @@ test.each<[string, AppEvent, State, Topic, string]>([
   [
     "an invitation wasn't mailed",
     event(":drafts/forked", { "copy-id": "copy" as DraftId, "not-mailed": ["b@example.org"] } as never),
-    inDraft,
+    { ...inDraft, ui: { spinner: { "modal?": true } } } as never,
     copy,
     "The invitation could not be mailed to b@example.org.",
   ],
@@ -130,7 +131,7 @@ test.each<[string, AppEvent, State, Topic, string]>([
   [
     "there are assignments",
     event(":templates.assignment/created", { "project-id": "p1", "invalid-emails": ["x"] } as never),
-    { topic: desk },
+    { topic: desk, edit: { ui: { toggles: dict([[assignmentFlag, true]]) } } } as never,
     topic(":desk", ":projects", "p1"),
     "Assignment created. But not for",
   ],
