@@ -165,6 +165,8 @@ test("a co-writer who was away finds a mail about their mention, and the bell le
     .poll(account, patient)
     .toMatchObject({ settings: { notifications: { emails: { unseen: true } } } });
 
+  const mails = () => mailsTo(product.dataDir, "bob@example.com");
+  const before = mails().length;
   const mention = { start: 0, end: 1, marks: { mention: (await account())["id"] } };
   await ada.client.connected();
   for (const content of [{ t: "Not for Bob" }, { t: "  your turn", ms: [mention] }]) {
@@ -173,7 +175,7 @@ test("a co-writer who was away finds a mail about their mention, and the bell le
   }
   ada.client.close();
   await expect
-    .poll(() => mailsTo(product.dataDir, "bob@example.com").slice(1), patient)
+    .poll(() => mails().slice(before), patient)
     .toEqual([expect.stringContaining('Ada mentioned you in a comment "@Bob your turn"')]);
 
   await page.reload();
