@@ -19,8 +19,8 @@ type Answering = (system: string, said: string) => Scripted | Promise<Scripted>;
 const never = new Promise<Scripted>(() => {});
 const bold = { start: 11, end: 14, marks: { b: true } } as const;
 
-/** The kind of a command is its first word. */
-async function writing(answer: Answering, settings: Partial<Settings> = {}) {
+/** The kind of a command is its first word. No address gets more than ten mails in an hour, which all tests share. */
+async function writing(answer: Answering, settings: Partial<Settings> = {}, name = "Ada") {
   const model = await testModel(({ messages }: Asked) => {
     const [system, said] = [messages[0]!.content, messages.at(-1)!.content];
     return system.includes("Choose the kind") && said !== "refused"
@@ -28,7 +28,7 @@ async function writing(answer: Answering, settings: Partial<Settings> = {}) {
       : answer(system, said);
   });
   const service = await testService({ model: model.settings, ...settings });
-  const ada = await signedUp(service, "Ada");
+  const ada = await signedUp(service, name);
   onTestFinished(async () => {
     ada.close();
     await service.close();
@@ -191,6 +191,35 @@ test("edits, asked for in a task or chosen, change a copy and never the main dra
     .poll(() => ada.next(":ai.tasks.backend/command-finished"))
     .toMatchObject({ topic: inCopy, error: "AI edits start from the main draft." });
   expect(model.asked).toHaveLength(asked + 1);
+});
+
+test("what the assistant has edited in a copy isn't merged in the name of a co-writer who corrected a word there", async () => {
+  const { service, script, ada, topic, lines, read, texts } = await writing(proofread, {}, "Cleo");
+  const bea = await signedUp(service, "Bea");
+  onTestFinished(() => bea.close());
+  await bea.connected();
+  await share(ada, bea, { "script-id": script });
+  ada.send(":ai.edits/start", { topic });
+  const { "draft-id": copy } = await ada.next(":ai.edits/finished");
+  await share(ada, bea, { "draft-id": copy });
+  bea.send(":editor/opss", {
+    topic: [":drafts", copy],
+    "envelope-id": randomUUID(),
+    "base-id": (await read(copy))["change-id"],
+    opss: [[[":change-content", { "paragraph-id": lines[1]!.id, change: [{ p: 0, i: "Oh! " }] }]]],
+  });
+  await bea.next(":backend/ack");
+  ada.send(":merge/run", {
+    topic,
+    "branch-id": copy,
+    "change-ids": { master: (await read())["change-id"], branch: (await read(copy))["change-id"] },
+    strategy: { conflicts: ":keep", changes: ":accept" },
+  });
+  await ada.next(":backend/merge-done");
+  expect((await texts()).map((content) => content?.t)).toEqual(["There is a big dog.", "Oh! It barks."]);
+  const { changes } = await ada.ask([":history/paragraphs", topic[1], lines[0]!.id]);
+  const { id: merger } = await ada.ask([":current-account"]);
+  expect((changes as readonly object[]).at(-1)).toMatchObject({ "created-by": merger });
 });
 
 test("live edits keep only the results whose text still stands", async () => {

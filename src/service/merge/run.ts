@@ -85,8 +85,12 @@ async function changeAhead(
   return soundOps(versions.main, await editAhead(service, main.id, making()));
 }
 
-/** Who alone has written there. What the assistant files beside the text doesn't count. */
-function soleWriter(snapshots: readonly Snapshot[]): string | undefined {
+/**
+ * Who alone has written in the copy. What the assistant files beside the text doesn't count. For a text that it has edited
+ * nobody answers but whoever merges it.
+ */
+function soleWriter({ info }: Draft, snapshots: readonly Snapshot[]): string | undefined {
+  if (info["ai.edits/mode"]) return undefined;
   const editors = new Set(snapshots.flatMap(({ analysis }) => [...(analysis?.editors ?? [])]));
   editors.delete(assistantAccountId);
   return editors.size === 1 ? [...editors][0] : undefined;
@@ -169,7 +173,7 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
   const ops = await changeAhead(service, reviewed, hints, fields);
   const pair = stillOpen();
   if (!pair) return;
-  merge(service, pair, { accountId, writer: soleWriter(ofCopy) }, ops, fields);
+  merge(service, pair, { accountId, writer: soleWriter(pair.copy, ofCopy) }, ops, fields);
   for (const window of new Set([connection, ...presence.watchers(copy.id), ...reviewersOf(copy.id)]))
     window.send(":backend/merge-done", done);
   tellReaders(service, main.id, accountId);
