@@ -41,7 +41,7 @@ test("people who are chosen and what is chosen for a link keep out of each other
 });
 
 test.each([
-  ["project", { "project-id": "p" }, "reader writer"],
+  ["project", { "project-id": "p" }, "reader writer scriptReader"],
   ["script", { "script-id": "s" }, "writer scriptReader"],
   ["branch copy", { "draft-id": "d" }, "writer copyReader"],
 ])("members of a %s aren't offered there, unless it would give them more", (_, level, members) => {
@@ -51,6 +51,8 @@ test.each([
     scriptReader: { "script-id": "s", role: "readonly" },
     copyReader: { "draft-id": "d", role: "readonly" },
   }).map(([name, grant]) => ({ ...grant, "account-id": name }));
+  // The nearer grant counts.
+  collabs.push({ "project-id": "p", role: "author", "account-id": "scriptReader" });
   // Safe: the rest of a target isn't asked for.
   expect(accountsWithin({ ...level, collabs } as unknown as ShareTarget).join(" ")).toBe(members);
 });

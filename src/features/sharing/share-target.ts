@@ -1,7 +1,7 @@
 import type { State } from "@client/core/state/state";
 import type { Collaborator } from "@features/drafts/collaborators";
 import { getIn } from "@model/data";
-import { implies, type Level, type Role } from "@model/sharing/roles";
+import { implies, type Level, nearestGrant, type Role } from "@model/sharing/roles";
 
 /** A link that anybody may accept, or with an address a mail to one person. */
 export type Invitation = Level & {
@@ -46,9 +46,11 @@ export type ShareTarget = Level & {
 export function accountsWithin({ collabs, ...target }: ShareTarget): readonly string[] {
   const level = target["project-id"] ? "project-id" : target["script-id"] ? "script-id" : "draft-id";
   const isWider = (grant: Collaborator) => level !== "project-id" && !grant["draft-id"];
-  return collabs
-    .filter((grant) => grant[level] === target[level] || (isWider(grant) && implies(grant.role, "author")))
-    .map((grant) => grant["account-id"]);
+  const around = collabs.filter((grant) => grant[level] === target[level] || isWider(grant));
+  return [...new Set(around.map((grant) => grant["account-id"]))].filter((id) => {
+    const grant = nearestGrant(around.filter((each) => each["account-id"] === id));
+    return grant?.[level] || implies(grant?.role, "author");
+  });
 }
 
 export type ShareModalState = { readonly target: ShareTarget; readonly "my-role": Role | null };
