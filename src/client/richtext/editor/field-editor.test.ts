@@ -487,7 +487,7 @@ test.each<[string, Partial<FieldProps>, string[], string]>([
   expect([keys, view.state.doc.textContent]).toEqual([expected, text]);
 });
 
-test("a beat's field tells of its caret, and a second bracket offers notes to link", () => {
+test("a beat's field tells of its selection, and a second bracket offers notes to link", () => {
   const sent: AppEvent[] = [];
   const dispatch = (each: AppEvent) => void sent.push(each);
   const field = open(
@@ -497,14 +497,15 @@ test("a beat's field tells of its caret, and a second bracket offers notes to li
       onKey: (chord, _, view) => chord !== "[" || noteRefKey(dispatch, view, "p"),
     },
   );
-  field.select(1);
+  field.select(1, 2);
   field.view.dom.focus();
+  field.select(1);
   pressKey(field, "[");
   field.select(2);
   pressKey(field, "[");
   expect(sent).toMatchObject([
     [":cards/close-autocompleter"],
-    [":focus/selection-changed", { field: ":title", offset: 1 }],
+    [":focus/selection-changed", { field: ":title", offset: 1, length: 1 }],
     [":cards/open-autocompleter", { offset: 1, "focus-offset": 3 }],
   ]);
 });

@@ -79,7 +79,8 @@ export const commentInputKeyHandler =
 
 export const beatFieldSelectionHandler =
   (dispatch: Dispatch, field: Field, id: ParagraphId, path: OrderPath): NonNullable<FieldProps["onFocus"]> =>
-  (_, { offset, formats }) => {
+  (view, { offset, formats }) => {
+    const { from, to, anchor, head } = view.state.selection;
     dispatch(event(":cards/close-autocompleter"));
     dispatch(
       event(":focus/selection-changed", {
@@ -87,6 +88,9 @@ export const beatFieldSelectionHandler =
         "order-path": path,
         field,
         offset,
+        // What a dialog or the palette gives the keyboard back to may still be selected.
+        length: to - from,
+        "backwards?": head < anchor,
         formats,
       }),
     );
