@@ -8,7 +8,7 @@ import type { State } from "@client/core/state/state";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import { oneWriter, TestBrowser } from "@client/sync/test-window";
 import { equal } from "@model/data";
-import type { DraftId } from "@model/document/paragraph";
+import { childOrder, type DraftId } from "@model/document/paragraph";
 import { newNoteOps, noteById } from "@model/notes/note-ops";
 import { newScript, testService, thenOf } from "@service/test-client";
 import { afterAll, expect, test } from "vitest";
@@ -73,4 +73,21 @@ test.each([
   }
   window.close();
   expect(found).toEqual(visits.map(() => wanted));
+});
+
+test("whoever writes in a note beside the one that is developed goes on there after a look elsewhere", async () => {
+  const window = await browser.open(draft);
+  const [developed, written] = ["Plan", "Names"].map((t) => newNoteOps({ title: { t } }));
+  window.write(...developed!.ops, ...written!.ops);
+  window.app.dispatch(event(":research-mode/open", { "note-id": developed!.note.id }));
+  window.app.dispatch(event(":notes/select", { id: written!.note.id, focus: ":content" }));
+  await window.settled();
+  window.enter(copy as string);
+  await window.until(() => window.isOpen && equal(window.state.topic, topic(":drafts", copy as DraftId)));
+  window.enter(draft);
+  await window.settled();
+  expect(shown(window.state)).toEqual([":script", written!.note.id]);
+  // What is typed next would go into the script.
+  expect(window.state.edit?.selection?.["order-path"]).toEqual(childOrder(written!.note.id));
+  window.close();
 });

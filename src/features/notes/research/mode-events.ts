@@ -9,11 +9,10 @@ import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { focusedId } from "@client/editing/focus/focus-ops";
 import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
-import { noteById } from "@model/notes/note-ops";
-import { leaveNoteEffects, noteParam } from "../leaving";
+import { leaveNoteEffects, noteParam, writtenNoteId } from "../leaving";
 import { knownParagraph, materialsPath, researchNoteId, selectedId, textsAt } from "../state";
 
 type OfNote = { readonly "note-id": ParagraphId };
@@ -93,8 +92,7 @@ afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":research-mode/fit
 handle(":research-mode/fit-window", ({ state }) => {
   if (!isNarrowWindow(state) || !state.edit?.["research-mode"]?.["open?"]) return;
   // Who writes in one of the materials goes on in that.
-  const written = noteById(state, String(currentOrder(state)[2] ?? focusedId(state)));
-  const id = written?.id ?? researchNoteId(state);
+  const id = writtenNoteId(state) ?? researchNoteId(state);
   return {
     "dispatch-after": eventList(
       // Without a caret here, that of the page is still kept.
