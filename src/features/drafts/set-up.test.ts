@@ -41,13 +41,13 @@ test.each<[address: string | undefined, chosen: EditorView | undefined, shown: E
   },
 );
 
+const withoutScript = {
+  draft: { id: "d", info: { "excerpt-config": { "script?": false } } },
+} as unknown as EditState;
+
 test.each<[parts: string, edit: EditState, tab: string]>([
   ["its script", {}, ":document"],
-  [
-    "the beats alone",
-    { draft: { id: "d", info: { "excerpt-config": { "script?": false } } } } as unknown as EditState,
-    ":contents",
-  ],
+  ["the beats alone", withoutScript, ":contents"],
   ["the beats of a season", { "bible?": true }, ":contents"],
   ["the same, after a look at a snapshot,", { "bible?": true, "soft-reload?": true }, ":contents"],
 ])("on a phone a draft with %s opens where it has something to read", (_, edit, tab) => {
@@ -72,4 +72,21 @@ test("whoever has the beats of a season in front of them finds them in half a wi
   const window = testSystem({ state });
   window.dispatch(event(":drafts/fit-window"));
   expect(uiSetting(window.state, ":mobile/editor-tab")).toBe(":contents");
+});
+
+test.each<[parts: string, edit: EditState, tab: string, shown: EditorView]>([
+  ["its beats alone", withoutScript, ":contents", ":board"],
+  ["its beats alone, where a note was read", withoutScript, ":notes", ":board"],
+  ["the beats of a season", { "bible?": true }, ":contents", ":board"],
+  ["a season, at its title page", { "bible?": true }, ":document", ":script"],
+  ["its script", {}, ":contents", ":script"],
+])("half a window that becomes a whole one goes on with what a draft has: %s", (_, edit, tab, shown) => {
+  const state = {
+    topic: [":drafts", "d"] as unknown as Topic,
+    "env-info": { window: { "narrow?": false } },
+    edit: { draft: { id: "d" }, ...edit, ui: { settings: dict([[":mobile/editor-tab", tab]]) } },
+  } as unknown as State;
+  const window = testSystem({ state });
+  window.dispatch(event(":drafts/fit-window"));
+  expect(editorView(window.state)).toBe(shown);
 });

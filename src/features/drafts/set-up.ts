@@ -21,6 +21,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
 import { docInfosOf } from "@client/editing/doc-infos";
+import { focusedId } from "@client/editing/focus/focus-ops";
 import { forkEffects } from "@client/sync/forks";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
@@ -243,6 +244,10 @@ handle(":drafts/first-view", ({ state }) => {
   };
 });
 
+/** In a narrow window, which has a tab for what lies beside the text. */
+const isOnTextTab = (state: State): boolean =>
+  (uiSetting(state, ":mobile/editor-tab") ?? ":document") === ":document";
+
 /**
  * What only the draft itself tells: a season outline and a copy without its script have the board in place of the text.
  * A phone has the contents in its place.
@@ -252,8 +257,7 @@ function neededView(state: State): AppEvent | false {
   const isSeason = Boolean(state.edit?.["bible?"]);
   if (excerpt?.["outline?"] === false) return event(":outline/hide-board");
   if (isNarrowWindow(state)) {
-    const isOnText = (uiSetting(state, ":mobile/editor-tab") ?? ":document") === ":document";
-    const isWrong = isOnText && (isSeason || excerpt?.["script?"] === false);
+    const isWrong = isOnTextTab(state) && (isSeason || excerpt?.["script?"] === false);
     return isWrong && event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" });
   }
   const isOnText = editorView(state) === ":script";
@@ -264,10 +268,11 @@ function neededView(state: State): AppEvent | false {
 
 afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":drafts/fit-window"));
 
-// Who had the board there would find an empty page.
-handle(":drafts/fit-window", ({ state }) => ({
-  dispatch: eventList(openDraftId(state) && isUiToggled(state, ":outline/board?") && neededView(state)),
-}));
+// Who had the board there, or the contents, would find an empty page. Whoever writes in a beat is led along with it.
+handle(":drafts/fit-window", ({ state }) => {
+  const wasElsewhere = isUiToggled(state, ":outline/board?") || !(isOnTextTab(state) || focusedId(state));
+  return { dispatch: eventList(openDraftId(state) && wasElsewhere && neededView(state)) };
+});
 
 handle(":drafts/initial-view", ({ state }) => {
   const target = state["url-target"];
