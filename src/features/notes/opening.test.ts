@@ -1,6 +1,7 @@
 import "@client/editing/client";
 import "@client/ui/client";
 import { event } from "@client/core/loop/events";
+import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -10,6 +11,8 @@ import { paragraphById } from "@model/document/paragraph";
 import { expect, test } from "vitest";
 import "./conversion-events";
 import "./opening";
+import "./research/mode-events";
+import "@features/outline/board-switch";
 
 test("stepping goes through the notes that were opened, and a new one follows the one that is shown", () => {
   const notes = [1, 2, 3].map(() => newParagraph(":note"));
@@ -55,4 +58,20 @@ test("whoever turns several lines into a note goes on where they stood", () => {
   const asked = { "note-id": note.id, "paragraph-ids": ids.slice(2, 4) };
   window.dispatch(event(":notes/turn-into", { asked } as never));
   expect(focused()).toMatch(/^The tide went out.*…$/);
+});
+
+test.each([
+  ["the script", {}, ":script"],
+  ["the board, where a copy has no script", { "script?": false }, ":board"],
+])("a note that was developed goes beside %s", (_, parts, view) => {
+  const note = newParagraph(":document/note");
+  const document = { paragraphs: dictById([note]), notes: [note.id], "paragraph-order": [] };
+  const edit = {
+    draft: { id: "d", info: { "excerpt-config": parts } },
+    "research-mode": { "open?": true, "note-id": note.id },
+  };
+  const window = testSystem({ state: { topic: [":drafts", "d"], document, edit } as unknown as State });
+  window.dispatch(event(":notes/select", { id: note.id, "right-side?": true }));
+  expect(editorView(window.state)).toBe(view);
+  expect(getIn(window.state, [":edit", ":ui", ":settings", ":notes/selected"])).toBe(note.id);
 });
