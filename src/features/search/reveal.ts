@@ -55,6 +55,8 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
     case ":board":
       if (isNarrow) return [event(":nav-outline/set-focus-id", { "item-id": id })];
       return eventList(
+        // A note that is being developed has no such sidebar beside it.
+        !isBeat(id) && event(":research-mode/exit", { "keep-scroll?": true }),
         isBeat(id) ? toBoard : event(":sidebar-right/open", { tab: ":story-elements" }),
         event(":outline/open-card", { "card-id": id, "no-focus?": true }),
       );

@@ -2,6 +2,7 @@ import { runSearch } from "@client/analyzer/worker/search-run";
 import type { WorkerMessage } from "@client/core/channels/worker-channel";
 import type { System } from "@client/core/loop/components";
 import { type AppEvent, event } from "@client/core/loop/events";
+import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/core/channels/worker-channel";
@@ -11,9 +12,12 @@ import "@client/ui/interface-state";
 import { dict, dictById, equal, setOf } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { beforeEach, expect, test, vi } from "vitest";
+import "@features/notes/research/mode-events";
 import "@features/outline/elements/rename-together";
 import "./events";
 import "./replace";
+import { revealEffects } from "./reveal";
+import type { Place } from "./search-index";
 import { REPLACE_TEXT, searchOf } from "./state";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -296,4 +300,12 @@ test.each(
   vi.runAllTimers();
   for (const each of [one, all]) app.dispatch(each);
   expect(shown()).toEqual(last);
+});
+
+test("a hit in a character's card doesn't stay behind the note that is being developed", () => {
+  const state = { topic: [":drafts", "d"], document: {}, edit: { "research-mode": { "open?": true } } };
+  const window = testSystem({ state: state as unknown as State });
+  const place = { hit: { id: "ada" }, row: { parent: { "container-type": ":board" } } } as unknown as Place;
+  for (const each of revealEffects(window.state, place).dispatch ?? []) window.dispatch(each as AppEvent);
+  expect(editorView(window.state)).toBe(":script");
 });
