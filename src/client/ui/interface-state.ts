@@ -2,6 +2,7 @@ import { toggleOp } from "@client/core/loop/effect-builders";
 import type { Effects } from "@client/core/loop/effects";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { awaitsLateCode } from "@client/core/loop/late-code";
 import { isDocumentFlavour, windowDimensions } from "@client/core/state/accessors";
 import { carryOver } from "@client/core/state/carried-state";
 import type { State } from "@client/core/state/state";
@@ -283,14 +284,15 @@ handle(":ui.mobile/set-editor-tab", ({ state }, { tab }) => {
   const current = getIn(state, settingPath(":mobile/editor-tab"));
   const isText = (value: unknown) => value === ":comments" || value === ":document";
   const remembered = event(":focus/scroll-to-remembered", { "conservative?": false, behavior: "instant" });
-  return {
-    dispatch: [
-      event(":ui/set-value", { setting: ":mobile/editor-tab", value: tab }),
-      ...(isText(current) ? [event(":settings/remember-focus-exit")] : []),
-      ...(isText(tab) ? [remembered] : []),
-      ...(tab === ":notes" ? [event(":focus/unset")] : []),
-    ],
-  };
+  const show = [
+    event(":ui/set-value", { setting: ":mobile/editor-tab", value: tab }),
+    ...(isText(current) ? [event(":settings/remember-focus-exit")] : []),
+    ...(isText(tab) ? [remembered] : []),
+    ...(tab === ":notes" ? [event(":focus/unset")] : []),
+  ];
+  // An open comment would lie over what takes the text's place. Before the late code has come, there is none.
+  const keepsComment = isText(tab) || awaitsLateCode();
+  return { dispatch: keepsComment ? show : [event(":comments/?close", { "after-events": show })] };
 });
 
 handle(":ui/confetti", ({ state }, payload) => {

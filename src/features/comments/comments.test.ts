@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
+import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
@@ -14,6 +15,7 @@ import type { CommentFilter } from "./state";
 import { commentById, commentsOf, indexEntryOf, replyPath } from "./state";
 import "@client/core/loop/dispatch-effects";
 import "@client/core/views/query-table/document";
+import "@client/ui/interface-state";
 import { beforeEach, expect, test, vi } from "vitest";
 import "./anchors/queries";
 import "./chat/events";
@@ -117,6 +119,20 @@ test.each<[CommentFilter, string[]]>([
 });
 
 const narrow: [Path, unknown] = [[":env-info", ":window", ":narrow?"], true];
+
+test("in half a window an open comment closes before something else takes the text's place", () => {
+  const { state } = draftWith(stored("c", on("a")));
+  const window = testSystem({ state: setIn(state, ...narrow) });
+  window.dispatch(event(":comments/open", { "comment-id": "c" }));
+  const shown = () => [
+    uiSetting(window.state, ":mobile/editor-tab"),
+    commentsOf(window.state)["open-comment-id"],
+  ];
+  for (const tab of [":comments", ":notes"] as const) {
+    window.dispatch(event(":ui.mobile/set-editor-tab", { tab }));
+    expect(shown()).toEqual([tab, tab === ":notes" ? null : "c"]);
+  }
+});
 
 // What the list leaves out, its panel counts.
 test.each<[string, [Path, unknown][], string[], string[]]>([

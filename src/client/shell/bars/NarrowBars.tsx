@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { awaitsLateCode } from "@client/core/loop/late-code";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { nameWithStudent, sharedProjectId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
@@ -276,12 +275,7 @@ function EditorBars() {
     // What was chosen in the panel has led here.
     if (shownTopic) dispatch(showPanel(null));
   }, [shownTopic, dispatch]);
-  const choose = (chosenTab: Keyword) => {
-    const show = event(":ui.mobile/set-editor-tab", { tab: chosenTab });
-    const keepsText = chosenTab === ":document" || chosenTab === ":comments";
-    // An open comment would lie over what takes the text's place. Before the late code has come, there is none.
-    dispatch(keepsText || awaitsLateCode() ? show : event(":comments/?close", { "after-events": [show] }));
-  };
+  const choose = (chosenTab: Keyword) => dispatch(event(":ui.mobile/set-editor-tab", { tab: chosenTab }));
   return (
     <>
       <header className={classes("narrow-bar is-top", !isShown && "is-away")} inert={!isShown}>
