@@ -1,6 +1,5 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { isNarrowWindow } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { locale as interfaceLocale } from "@client/core/views/time-text";
@@ -46,11 +45,6 @@ const chooseDictionary = (state: State, locale: string): readonly AppEvent[] => 
     : []),
 ];
 
-const showPreferences = (state: State, isOpen: boolean): AppEvent =>
-  isNarrowWindow(state)
-    ? event(":ui/set-value", { setting: ":top-menu/panel", value: isOpen ? ":view-menu" : null })
-    : event(isOpen ? ":ui/toggle-on" : ":ui/toggle-off", { flag: ":settings/popover-open?" });
-
 // The check follows the settings by itself.
 handle(":spellcheck/toggle", ({ state }) => ({
   dispatch: [
@@ -63,7 +57,7 @@ handle(":spellcheck/select-language", ({ state }, { dict }) => ({
   dispatch:
     dict === ADD_DICTIONARY
       ? [
-          showPreferences(state, false),
+          event(":settings/show-popover", { "close?": true }),
           event(":main-modal/open", { component: ":add-dictionary", "shadow?": true }),
         ]
       : chooseDictionary(state, dict),
@@ -80,7 +74,7 @@ handle(":spellcheck/disable-wrong-language", ({ state, text }) => {
     ),
     button: {
       label: text("spellcheck/change-language", "Change language"),
-      event: showPreferences(state, true),
+      event: event(":settings/show-popover", {}),
     },
   });
   return { dispatch: [setSpelling(":disabled?", true), setSpelling(":wrong-language?", true), notice] };

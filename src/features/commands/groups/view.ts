@@ -1,5 +1,5 @@
-import { type AppEvent, event } from "@client/core/loop/events";
-import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { event } from "@client/core/loop/events";
+import { isMergeTopic, isNarrowWindow } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { sidebarOf } from "@client/shell/layout/layout-state";
@@ -40,14 +40,9 @@ const sidebarTab = (side: "sidebar" | "sidebar-right", tab: Keyword): CommandEnt
   "match-fn": (state) => sidebarOf(state, side).tabs?.includes(tab) ?? false,
 });
 
-function showPreferences(state: State): AppEvent | undefined {
-  if (!isNarrowWindow(state)) return event(":ui/toggle-on", { flag: ":settings/popover-open?" });
-  // They hang below the draft's own bar, which the other tabs replace.
-  const tab = uiSetting(state, ":mobile/editor-tab") ?? ":document";
-  return tab === ":document" || tab === ":contents"
-    ? event(":ui/set-value", { setting: ":top-menu/panel", value: ":view-menu" })
-    : undefined;
-}
+/** In a narrow window a merge has no bar for them. */
+const showPreferences = (state: State) =>
+  isNarrowWindow(state) && isMergeTopic(state) ? undefined : event(":settings/show-popover", {});
 
 export const viewEntries: readonly CommandEntry[] = [
   {

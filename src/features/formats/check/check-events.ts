@@ -9,6 +9,7 @@ import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
 import { clearSelection, returnToCaret } from "@client/editing/focus/focus-events";
+import { toText } from "@client/editing/scrolling/to-text";
 import { equal, type Keyword } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import { checkFormat, type Issue, indexOfIssue, issueAt, issueToShow } from "@model/formats/format-check";
@@ -64,7 +65,9 @@ query(":format-check", () => path);
 const checkOf = (state: State): FormatCheck => state.edit?.["format-check"] ?? {};
 const changed = (state: State, changes: FormatCheck) => [setAt(path, { ...checkOf(state), ...changes })];
 
-handle(":format-check/enable", () => ({
+handle(":format-check/enable", ({ state }) => ({
+  // Its card stands over the text.
+  "dispatch-first": eventList(toText(state, { "keep-scroll?": true })),
   "apply-ops": [setAt(path, { "enabled?": true })],
   "dispatch-after": [recheck, jump],
 }));
