@@ -2,7 +2,7 @@
 import { type Effects, effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { isMergeTopic, isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
+import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { openingEvents } from "@client/editing/focus/holders";
 import { showNarrowTab } from "@client/editing/focus/narrow-tab";
@@ -41,9 +41,7 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
   const toPage = event(":nav-bar/set-view", { view: ":script" });
   const isBeat = (each: string | null | undefined) => paragraphById(state, each)?.kind === ":outline/beat";
   const scrollTo = (each: string | undefined) =>
-    each && isMergeTopic(state)
-      ? event(":merge/scroll-to", { "paragraph-id": each })
-      : event(":focus/scroll-to", { "paragraph-id": each, "order-path": mainOrder });
+    event(":focus/scroll-to", { "paragraph-id": each, "order-path": mainOrder });
   const openHolder = (order?: ":alts") => (owner ? openingEvents(state, childOrder(owner, order)) : []);
   switch (parent["container-type"]) {
     case ":main-doc":

@@ -4,14 +4,17 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/editing/client";
 import "@client/shell/bars/nav-bar-events";
+import "@client/shell/frame-events";
 import "@client/ui/client";
 import "@features/commands/go-to";
 import "@features/comments/thread/open-events";
+import "@features/formats/check/check-events";
 import "@features/merge/flow/reviewing";
+import "@features/merge/flow/showing";
 import "@features/notes/research/mode-events";
 import "@features/outline/board-switch";
 import { revealEffects } from "@features/search/reveal";
-import { dict, dictById, setIn } from "@model/data";
+import { dict, dictById, getIn, setIn } from "@model/data";
 import { emptyAnalysis } from "@model/document/analysis/merge-analysis";
 import { mainOrder } from "@model/document/paragraph";
 import { expect, test } from "vitest";
@@ -44,6 +47,8 @@ const views = {
   research: setIn(state, [":edit", ":research-mode", ":open?"], true),
 };
 
+const tab = [":edit", ":ui", ":settings", ":mobile/editor-tab"];
+
 const hit = { hit: { id: "here" }, row: { parent: { "container-type": ":main-doc" } } } as never;
 const ways = {
   "a heading in the contents": [
@@ -69,10 +74,36 @@ test.each(cases)(
   },
 );
 
-test("in a merge the number of a scene leads to it in the sheet", () => {
-  const merge = setIn(state, [":topic"], [":merge", "d"]);
-  const window = testSystem({ state: setIn(merge, [":edit", ":merge", ":preview", ":active?"], true) });
-  window.dispatch(event(":focus/go-to", { number: 2, "scene?": true }));
+test.each([
+  ["the text", undefined, ways["the number of a scene"]],
+  ["a note", "n", ways["the number of a scene"]],
+  ["a note", "n", ways["a search hit"]],
+  [
+    "the board",
+    ":board",
+    [event(":focus/scroll-to", { "account-id": "ben", "main?": true, "focus?": true })],
+  ],
+])("a merge that shows %s (%s) is led to the line in its sheet", (_, subdoc, events) => {
+  const { document } = state;
+  const merge = {
+    versions: { base: document, main: document, branch: document },
+    preview: { "active?": true },
+    "subdoc-id": subdoc,
+  };
+  const shown = setIn(subdoc === ":board" ? views.board : state, [":topic"], [":merge", "d"]);
+  const window = testSystem({ state: setIn(shown, [":edit", ":merge"], merge) });
+  for (const each of events) window.dispatch(each);
   expect(window.effect("scroll-to-index")).toMatchObject({ index: 1 });
-  expect(window.state.edit?.selection?.["focus-id"]).toBe("here");
+  const { "focus-id": id, blurred } = window.state.edit?.selection ?? {};
+  expect([editorView(window.state), id ?? blurred?.["paragraph-id"]]).toEqual([":script", "here"]);
 });
+
+test.each([[event(":settings/show-popover", {})], [event(":format-check/enable")]])(
+  "in half a window under the notes, what %j shows beside the text is seen",
+  (asked) => {
+    const narrow = setIn(state, [":env-info", ":window", ":narrow?"], true);
+    const window = testSystem({ state: setIn(narrow, tab, ":notes") });
+    window.dispatch(asked);
+    expect(getIn(window.state, tab)).toBe(":document");
+  },
+);

@@ -33,4 +33,7 @@ effect("virtuoso/register", ({ id, virtuoso: list }) => {
   if (list) lists.set(id, list);
   else lists.delete(id);
 });
-effect("scroll-to-index", ({ id, index, align }) => lists.get(id)?.scrollToIndex(index, align));
+// Before the next paint: by then a list that the same event has brought is there.
+effect("scroll-to-index", ({ id, index, align }, { platform: { window } }) => {
+  window.requestAnimationFrame(() => lists.get(id)?.scrollToIndex(index, align));
+});
