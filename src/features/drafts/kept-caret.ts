@@ -15,6 +15,7 @@ import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/edit
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretGap, CaretLeft } from "@client/editing/state";
 import { textBoxOf } from "@client/richtext/text-offsets";
+import type { ShownId } from "@features/notes/state";
 import { type Dict, equal, isKeyword, type Keyword, lookup, setOf, values } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
@@ -179,13 +180,21 @@ export function wasCaretInNote(state: State): boolean {
   return place !== undefined && !isOnPage(place);
 }
 
+const noteOf = ({ "order-path": path, "paragraph-id": id }: Pick<Caret, "order-path" | "paragraph-id">) =>
+  // Safe: beside the page a caret is only kept in notes and footnotes.
+  (equal(path, footnotesPath) ? ":footnote" : (path[2] ?? id)) as ShownId;
+
+/** For whoever comes back to it, or goes on in a copy. The next day a draft opens with its own. */
+export function noteToWriteIn(state: State): ShownId | undefined {
+  const place = keptCaret(state)?.["read-at"] === undefined ? keptPlace(state) : undefined;
+  return place && !isOnPage(place) ? noteOf(place) : undefined;
+}
+
 export function caretInShownNote(state: State) {
   const place = keptPlace(state);
   if (!place || isOnPage(place)) return undefined;
-  const { "order-path": path, "paragraph-id": id } = place;
-  const owner = equal(path, footnotesPath) ? ":footnote" : (path[2] ?? id);
   const shown = [uiSetting(state, ":notes/selected"), state.edit?.["research-mode"]?.["note-id"]];
-  return shown.includes(owner) ? place : undefined;
+  return shown.includes(noteOf(place)) ? place : undefined;
 }
 
 const CLOSED_CARETS = "closed-carets";

@@ -91,3 +91,16 @@ test("whoever writes in a note beside the one that is developed goes on there af
   expect(window.state.edit?.selection?.["order-path"]).toEqual(childOrder(written!.note.id));
   window.close();
 });
+
+test("whoever writes in a note goes on there in the private copy that they make", async () => {
+  const window = await browser.open(draft);
+  const written = newNoteOps({ title: { t: "Cast" } });
+  window.write(...written.ops);
+  window.app.dispatch(event(":notes/select", { id: written.note.id, focus: ":content" }));
+  await window.settled();
+  window.app.dispatch(event(":drafts/private-copy", { "draft-id": draft as DraftId, "force?": true }));
+  await window.until(() => window.isOpen && window.state.topic?.[1] !== draft);
+  await window.settled();
+  expect(window.state.edit?.selection?.["order-path"]).toEqual(childOrder(written.note.id));
+  window.close();
+});

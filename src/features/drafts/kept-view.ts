@@ -1,7 +1,6 @@
 import { openDraftId, textSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { writtenNoteId } from "@features/notes/leaving";
 import type { ShownId } from "@features/notes/state";
 import type { BoardLayout } from "@features/outline/state";
 import { type Dict, lookup } from "@model/data";
@@ -27,7 +26,7 @@ export function keepViewOps(state: State): readonly PathOperation[] {
   // Safe: the board and the notes write nothing else there.
   const view = {
     layout: textSetting(state, ":board-layout") || undefined,
-    "note-id": writtenNoteId(state) ?? developed ?? (textSetting(state, ":notes/selected") || undefined),
+    "note-id": developed ?? (textSetting(state, ":notes/selected") || undefined),
   } as KeptView;
   return id ? [setAt([":kept-views", id], view)] : [];
 }

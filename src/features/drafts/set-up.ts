@@ -31,6 +31,7 @@ import { mainOrder } from "@model/document/paragraph";
 import type { TemplateFormat } from "@model/document/structure-template";
 import { appName } from "@model/product/build";
 import { collaboratorOps } from "./collaborators";
+import { noteToWriteIn } from "./kept-caret";
 import { keptStepsOps } from "./kept-steps";
 import { keptView } from "./kept-view";
 
@@ -278,6 +279,7 @@ handle(":drafts/initial-view", ({ state }) => {
   const target = state["url-target"];
   const settings = settingsAskedFor(target?.settings);
   if (isScheduleMode(state)) return { dispatch: [event(":schedule/draft-loaded")], ...settings };
+  const noteId = target ? target["note-id"] : (noteToWriteIn(state) ?? keptView(state)?.["note-id"]);
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
   return {
     "apply-ops": [{ p: [], unset: ":entry-state" }],
@@ -285,7 +287,7 @@ handle(":drafts/initial-view", ({ state }) => {
     dispatch: [
       ...eventList(neededView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
-      event(":notes/draft-opened", { "note-id": (target ?? keptView(state))?.["note-id"] }),
+      event(":notes/draft-opened", { "note-id": noteId }),
       event(":production/resume-mode", { named: target?.mode }),
     ],
     ...settings,

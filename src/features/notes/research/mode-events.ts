@@ -9,10 +9,11 @@ import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { focusedId } from "@client/editing/focus/focus-ops";
+import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
 import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
-import { leaveNoteEffects, noteParam, writtenNoteId } from "../leaving";
+import { noteById } from "@model/notes/note-ops";
+import { leaveNoteEffects, noteParam } from "../leaving";
 import { knownParagraph, materialsPath, researchNoteId, selectedId, textsAt } from "../state";
 
 type OfNote = { readonly "note-id": ParagraphId };
@@ -92,7 +93,8 @@ afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":research-mode/fit
 handle(":research-mode/fit-window", ({ state }) => {
   if (!isNarrowWindow(state) || !state.edit?.["research-mode"]?.["open?"]) return;
   // Who writes in one of the materials goes on in that.
-  const id = writtenNoteId(state) ?? researchNoteId(state);
+  const written = noteById(state, String(currentOrder(state)[2] ?? focusedId(state)));
+  const id = written?.id ?? researchNoteId(state);
   return {
     "dispatch-after": eventList(
       // Without a caret here, that of the page is still kept.
