@@ -5,6 +5,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isPhoneLayout } from "@client/core/start/environment";
 import {
+  hasScript,
   isHandheld,
   isNarrowWindow,
   isScheduleMode,
@@ -25,7 +26,6 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { backToPage, currentOrder, focusedId, selectionOps } from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
-import { hasScript } from "@features/outline/edits";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";

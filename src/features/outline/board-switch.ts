@@ -2,7 +2,7 @@
 
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
+import { hasScript, isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import { currentOrder, isTextOrder, selectionOps } from "@client/editing/focus/focus-ops";
@@ -13,7 +13,6 @@ import { introductionTo } from "@features/help/videos/introductions";
 import { beatLinksOf } from "@model/document/beat-links";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { hasScript } from "./edits";
 import type { BoardLayout } from "./state";
 
 declare module "@client/core/loop/events" {

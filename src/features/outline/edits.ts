@@ -5,7 +5,6 @@ import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import type { ParagraphId } from "@model/document/rich-text";
-import { hidesScript } from "@model/merge/shown-part";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import type { Operations } from "@model/outline/beat-ops";
 import type { ElementList } from "@model/outline/cards";
@@ -27,10 +26,6 @@ export function outlineEdit(state: State, operations: Operations): Effects {
 /** Whether the page will leave this paragraph out, since it shows only one section. */
 export const isOffPage = (state: State, operations: Operations, id: ParagraphId): boolean =>
   Boolean(state.edit?.["page/mask"]) && isHidden(applyDocumentOperations(state, operations), id);
-
-/** A season outline has only cards, and so has a copy without its script. */
-export const hasScript = ({ edit }: State): boolean =>
-  !edit?.["bible?"] && !hidesScript(edit?.draft?.info?.["excerpt-config"]);
 
 /** While it is on, the world panel shows no card of the list. */
 export const collapsedFlag = (list: ElementList) => [":outline.world/collapsed", list] as const;

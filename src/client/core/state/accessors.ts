@@ -14,6 +14,7 @@ import {
 } from "@model/data";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { hidesScript } from "@model/merge/shown-part";
 import type { PathOperation } from "@model/operations/types";
 import type { Topic } from "../routes/topics";
 import { setAt } from "./set-at";
@@ -29,6 +30,10 @@ const isFilled = (value: unknown): boolean =>
 // Window and view settings
 
 export const isDocumentFlavour = (state: State): boolean => state["env-info"]?.app === "plumetta";
+
+/** A season outline has only cards, and so has a copy without its script. */
+export const hasScript = ({ edit }: State): boolean =>
+  !edit?.["bible?"] && !hidesScript(edit?.draft?.info?.["excerpt-config"]);
 
 export const isNarrowWindow = (state: State): boolean => Boolean(state["env-info"]?.window?.["narrow?"]);
 

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { hasScript, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
 import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { focusField } from "@client/core/window/held-keys";
@@ -39,7 +39,7 @@ import {
 } from "@model/outline/outline";
 import { filterIds, selectedBeats } from "../board/shown-beats";
 import { dragOf, endDrag, startDrag } from "../drags";
-import { countNew, hasScript, isOffPage, nameFieldId, outlineEdit, shownLayout } from "../edits";
+import { countNew, isOffPage, nameFieldId, outlineEdit, shownLayout } from "../edits";
 import { keepSeason } from "../season/season-state";
 import { hiddenUnder } from "./sub-beat-events";
 

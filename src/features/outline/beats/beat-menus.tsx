@@ -2,7 +2,7 @@
 
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mayAct } from "@client/core/records/rights";
-import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
+import { hasScript, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { App } from "@client/core/views/view";
 import { isForSystemMenu, menuPlace } from "@client/ui/overlays/ContextMenu";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
@@ -26,7 +26,7 @@ import { statusList } from "@model/statuses/statuses";
 import type { MouseEvent } from "react";
 import { selectedBeats } from "../board/shown-beats";
 import { AssigneeList } from "../cards/AssigneeList";
-import { hasScript, shownLayout } from "../edits";
+import { shownLayout } from "../edits";
 import { blockKinds, lineCountOf, lossOf, setHeadingKind } from "./beat-events";
 import { cardMoves, columnMoves, hasTitleBeats } from "./move-entries";
 import { hiddenUnder } from "./sub-beat-events";

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isNarrowWindow } from "@client/core/state/accessors";
+import { hasScript, isNarrowWindow } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -20,7 +20,7 @@ import { beatsPath, isBeat } from "@model/outline/cards";
 import { contentsItems, dropContentsItemOps, itemAt, landingItem } from "@model/outline/contents-drops";
 import { type Ids, inboxOrder, sectionIds } from "@model/outline/outline";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
-import { hasScript, outlineEdit } from "../edits";
+import { outlineEdit } from "../edits";
 import { boardColumns } from "../season/season-state";
 import { editInfo, editInfoOps } from "../state";
 import {
