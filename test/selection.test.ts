@@ -167,6 +167,8 @@ describe.each([
     await everywhere("Word word", "WWord word!");
     await press(page, "Control+a", "Delete", "X");
     await everywhere("X");
+    await press(page, "Enter", "Y", "Control+a", "Control+k", "Escape", "Z");
+    await everywhere("Z");
   });
 
   test("cut, paste and formats are one step each to undo and redo", async () => {

@@ -62,10 +62,11 @@ function takeKeyboard(field: HTMLElement, dispatch: App["dispatch"]): () => void
   const listening = new AbortController();
   const { signal } = listening;
   // Browsers only copy and delete while they have something selected themselves.
+  const select = () => getSelection()?.selectAllChildren(field);
   const focus = () => {
     field.textContent = "\u00a0";
     field.focus({ preventScroll: true });
-    getSelection()?.selectAllChildren(field);
+    select();
   };
   const keyDown = (pressed: KeyboardEvent) => {
     if (isCovered(window)) return;
@@ -89,6 +90,8 @@ function takeKeyboard(field: HTMLElement, dispatch: App["dispatch"]): () => void
   window.addEventListener("keydown", keyDown, { signal, capture: true });
   // A drag that began in an editor is still the browser's, and takes its selection along.
   window.addEventListener("mouseup", () => document.activeElement === field && focus(), { signal });
+  // A dialog gives the keyboard back, but not the selection, without which nothing can be typed.
+  field.addEventListener("focus", select, { signal });
   field.addEventListener("beforeinput", beforeInput, { signal });
   field.addEventListener("compositionend", ({ data }) => (data ? dispatch(typing(data)) : focus()), {
     signal,
