@@ -20,6 +20,7 @@ import "@features/production/pages/number-events";
 import { dict, dictById, getIn, type Keyword } from "@model/data";
 import { revertParagraphs } from "@model/diff/revert";
 import {
+  childOrder,
   type Document,
   mainOrder,
   orderParagraphs,
@@ -699,6 +700,24 @@ test("who drops an omitted scene elsewhere is led to where it has come back", ()
   system.dispatch(event(":stash/return", { "stash-id": system.state.document!.stash![0]!, ...onto }));
   const scrolls = system.events().filter(([id]) => id === ":focus/scroll-to");
   expect(getIn(scrolls.at(-1), [1, ":paragraph-id"])).toBe("p2");
+});
+
+test("who writes in an item of the stash goes on there when an omitted scene is dropped on the page", () => {
+  const { system } = editor(kestrane, SCENES);
+  for (const id of ["p2", "p4"] as ParagraphId[])
+    system.dispatch(event(":scenes/omit", { "paragraph-id": id, "order-path": mainOrder }));
+  const [dropped, written] = system.state.document!.stash!;
+  system.dispatch(event(":stash/edit", { id: written! }));
+  const caret = () => {
+    const { "focus-id": id, "order-path": path } = system.state.edit!.selection!;
+    return [id, path];
+  };
+  const before = caret();
+  expect(before[1]).toEqual(childOrder(written!));
+  const onto = { "order-path": mainOrder, "after-paragraph-id": "p1" as ParagraphId };
+  system.dispatch(event(":stash/return", { "stash-id": dropped!, ...onto }));
+  expect(system.state.document!.stash).toEqual([written]);
+  expect(caret()).toEqual(before);
 });
 
 test("a scene that is pasted over in other words is the same one, and so are its lines that stay", () => {

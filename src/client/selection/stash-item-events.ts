@@ -118,7 +118,8 @@ handle(":stash/return-to-script", ({ state, text }, { "stash-id": id }) => {
   const ids = item["paragraph-order"] ?? [];
   return mergeEffects(unstashing(state, id, origin.path, origin.after), {
     "dispatch-after": [
-      event(":stash/edit", { "close?": true }),
+      // Somebody may be writing in another one.
+      ...(state.edit?.stash?.["edited-id"] === id ? [event(":stash/edit", { "close?": true })] : []),
       event(":paragraphs/flash-class", { class: ["bg-ui-off"], "paragraph-ids": ids, "delay-ms": NOTICE_MS }),
       ...openingEvents(state, origin.path),
       event(":focus/scroll-to", {
