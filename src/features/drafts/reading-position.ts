@@ -17,6 +17,7 @@ import {
 import { accountSetting } from "@client/core/state/account-settings";
 import { isHidden } from "@client/core/state/page-mask";
 import {
+  lettersLeadBack,
   positionPath,
   type ReadingPosition,
   readId,
@@ -149,8 +150,10 @@ handle(":page/first-shown", ({ state }) => {
   const askedId = selectionFocusId(state) ?? (blurred?.["scrolled?"] ? blurred["paragraph-id"] : undefined);
   const caretId = order.find((id) => id === askedId);
   const id = state["url-target"] ? undefined : (caretId ?? lastPlace(state)?.place["paragraph-id"]);
-  if (!id || id === order[0]) return;
+  const forget = lettersLeadBack(state) ? [] : selectionOps(state, { blurred: null });
+  if (!id || id === order[0]) return { "apply-ops": forget };
   return {
+    "apply-ops": forget,
     "dispatch-after": [
       event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder, "behind?": true }),
     ],

@@ -2,7 +2,7 @@ import { lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
-import { openDraftId } from "./accessors";
+import { isMergeTopic, openDraftId } from "./accessors";
 import { accountSetting } from "./account-settings";
 import type { State } from "./state";
 
@@ -22,6 +22,9 @@ export const readingPosition = (state: State, id: DraftId) =>
 
 /** The open draft, or the review on the page: a place is kept in each. */
 export const readId = (state: State): DraftId | undefined => openDraftId(state) ?? state.edit?.["review-id"];
+
+/** Whoever types on is back in the text. In an earlier version or a comparison letters are commands. */
+export const lettersLeadBack = (state: State): boolean => Boolean(readId(state)) || isMergeTopic(state);
 
 /**
  * Whether the caret of a window that was closed counts is decided once, as the draft opens: soon afterwards the account

@@ -3,7 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { isDocumentFlavour, isMergeTopic } from "@client/core/state/accessors";
-import { readId, readingPosition } from "@client/core/state/reading-position";
+import { lettersLeadBack, readingPosition } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pageLineHeight } from "@client/core/views/view-format";
@@ -66,8 +66,8 @@ handle(":focus/scroll-to", ({ state }, payload) => {
   const isAsked = !payload["behind?"] && indexOfId(orderIds(state), id) >= 0;
   const front = isAsked ? toText(state, { "keep-scroll?": true }) : undefined;
   const blurred = state.edit?.selection?.blurred;
-  // In a comparison letters are commands.
-  const takesWords = readId(state) || isMergeTopic(state);
+  // Until the pages are known, it also tells where they open.
+  const isNoted = lettersLeadBack(state) || !state.edit?.["page/window"]?.["rendered?"];
 
   const position = () => {
     const ids = displayedIds(state, path);
@@ -89,7 +89,7 @@ handle(":focus/scroll-to", ({ state }, payload) => {
     "dispatch-first": eventList(front),
     // Whoever types elsewhere now, such as in a search, goes on here.
     "apply-ops":
-      isAsked && takesWords && (front || !focusedId(state)) && blurred?.["paragraph-id"] !== id
+      isAsked && isNoted && (front || !focusedId(state)) && blurred?.["paragraph-id"] !== id
         ? selectionOps(state, { blurred: { "paragraph-id": id, "scrolled?": true } })
         : [],
     dispatch: [
