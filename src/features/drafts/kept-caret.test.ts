@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { uiSetting } from "@client/core/state/accessors";
 import { opensAtTheTop } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
@@ -14,6 +15,7 @@ import "@features/notes/opening";
 import "@features/notes/research/mode-events";
 import { caretOnPage } from "./kept-caret";
 import "./reading-position";
+import "./set-up";
 
 const [note, line] = [newParagraph(":document/note"), newParagraph(":general", { content: { t: "Tides" } })];
 const text = Array.from({ length: 40 }, () => newParagraph(":general"));
@@ -46,6 +48,30 @@ test("a look into a copy leaves the caret in the note", () => {
   window.dispatch(event(":settings/keep-caret", { "draft-id": "d" as DraftId }));
   const kept = Array.from(values(window.state["kept-carets"]), (caret) => caret["paragraph-id"]);
   expect(kept).toEqual([line.id, first]);
+});
+
+const brief = newParagraph(":document/note");
+
+test.each([
+  ["a colleague's copy reads its brief first", "ada", brief.id],
+  ["their own copy goes on there", "ben", note.id],
+])("whoever comes from a note to %s", (_, maker, shown) => {
+  const copy = {
+    ...(state as object),
+    document: {
+      paragraphs: dictById([{ ...note, "paragraph-order": [line.id] }, line, brief, ...text]),
+      "paragraph-order": text.map(({ id }) => id),
+      notes: [brief.id, note.id],
+    },
+    edit: {
+      draft: { id: "d", "created-by": maker, info: { "brief-note-id": brief.id } },
+      loading: ":done",
+    },
+    "current-account": { id: "ben" },
+  };
+  const window = testSystem({ state: copy as never });
+  window.dispatch(event(":drafts/initial-view"));
+  expect(uiSetting(window.state, ":notes/selected")).toBe(shown);
 });
 
 test("beside a note the page opens where it was", () =>

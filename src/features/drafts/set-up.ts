@@ -279,7 +279,8 @@ handle(":drafts/initial-view", ({ state }) => {
   const target = state["url-target"];
   const settings = settingsAskedFor(target?.settings);
   if (isScheduleMode(state)) return { dispatch: [event(":schedule/draft-loaded")], ...settings };
-  const noteId = target ? target["note-id"] : (noteToWriteIn(state) ?? keptView(state)?.["note-id"]);
+  const kept = keptView(state);
+  const noteId = target ? target["note-id"] : (noteToWriteIn(state) ?? kept?.["note-id"]);
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
   return {
     "apply-ops": [{ p: [], unset: ":entry-state" }],
@@ -287,7 +288,7 @@ handle(":drafts/initial-view", ({ state }) => {
     dispatch: [
       ...eventList(neededView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
-      event(":notes/draft-opened", { "note-id": noteId }),
+      event(":notes/draft-opened", { "note-id": noteId, "brief-first?": !target && !kept }),
       event(":production/resume-mode", { named: target?.mode }),
     ],
     ...settings,

@@ -59,7 +59,10 @@ declare module "@client/core/loop/events" {
     ":notes/open-note-or-card-note": { readonly "card-or-note-id": ParagraphId };
     ":notes/open-bible-note": { readonly id: ParagraphId };
     /** Opens what the address names, else the draft's brief or its README. */
-    ":notes/draft-opened": Pick<UrlTarget, "note-id">;
+    ":notes/draft-opened": Pick<UrlTarget, "note-id"> & {
+      /** The note is only where the writer was in another draft. */
+      readonly "brief-first?"?: boolean;
+    };
     /** Closes the panels whose note has gone. */
     ":notes/follow-list": null;
     /** The pointer drags the edge of the view beside the page. */
@@ -280,9 +283,10 @@ function noteOfCopiedBeat(state: State) {
   return beat && others.length === 0 && id === beat["note-id"] ? noteById(state, id) : undefined;
 }
 
-handle(":notes/draft-opened", ({ state }, { "note-id": named }) => {
+handle(":notes/draft-opened", ({ state }, { "note-id": asked, "brief-first?": isBriefFirst }) => {
   const isForeign = state.edit?.draft?.["created-by"] !== state["current-account"]?.id;
   const brief = isForeign ? noteById(state, briefId(state)) : undefined;
+  const named = brief && isBriefFirst ? undefined : asked;
   const adopted =
     !readmeId(state) && mayWrite(state) && !state.edit?.["pending-import?"] && noteTitled(state, "readme");
   const readme = noteById(state, readmeId(state)) ?? (adopted || undefined);
