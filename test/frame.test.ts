@@ -169,6 +169,35 @@ test.each([1280, 1440])("between two sidebars, %i pixels wide, nothing lies over
   expect(await covered(spellcheck)).toEqual([]);
 });
 
+test("on a phone an open comment lies over the spellcheck's box", async () => {
+  const writer = await Writer.signUp(product);
+  const page = await writer.open(`/drafts/${await writer.newDraft([[":action", "Rain fallls."]])}`);
+  await page
+    .locator("#page-container .spelling")
+    .first()
+    .click({ button: "right", ...patient });
+  await choose(page, "Spellcheck document");
+  await page.locator(".spelling-tour").waitFor();
+  await typeAtEndOf(page, "Rain", "", "#page-container");
+  await press(page, "Control+Alt+m");
+  await page.locator(".comment-card [contenteditable=true]:focus").waitFor(patient);
+  // As low as above a keyboard.
+  await page.setViewportSize({ width: 390, height: 300 });
+  const whereTheyMeet = () => {
+    const places = [".comment-card", ".spelling-tour"].map((each) =>
+      document.querySelector(each)!.getBoundingClientRect(),
+    );
+    const left = Math.max(...places.map((place) => place.left));
+    const right = Math.min(...places.map((place) => place.right));
+    const top = Math.max(...places.map((place) => place.top));
+    const bottom = Math.min(...places.map((place) => place.bottom));
+    if (left >= right || top >= bottom) return "apart";
+    const hit = document.elementFromPoint((left + right) / 2, (top + bottom) / 2);
+    return hit?.closest(".comment-card") ? "comment" : "box";
+  };
+  await expect.poll(() => page.evaluate(whereTheyMeet), patient).toBe("comment");
+});
+
 test("a block's note opens from its row of the contents", async () => {
   const writer = await withBothSidebars(await startProduct({ flavour: "plumetta" }));
   const { note, ops } = newNoteOps({ title: { t: "Sowing" } });
