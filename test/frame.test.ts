@@ -3,7 +3,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { newNoteOps } from "@model/notes/note-ops";
 import { beatsPath } from "@model/outline/cards";
-import { field, newScript } from "@service/test-client";
+import { field, newScript, thenOf } from "@service/test-client";
 import { devices, type Locator, type Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
@@ -196,6 +196,19 @@ test("on a phone an open comment lies over the spellcheck's box", async () => {
     return hit?.closest(".comment-card") ? "comment" : "box";
   };
   await expect.poll(() => page.evaluate(whereTheyMeet), patient).toBe("comment");
+});
+
+test("an archived copy can be brought back while lines wait to be pasted", async () => {
+  const writer = await Writer.signUp(product);
+  const lines = ["Dawn.", "Waves.", "Wind."].map((text) => [":action", text] as const);
+  const draft = await writer.newDraft(lines);
+  const copy = thenOf(await writer.client.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"];
+  await writer.client.mutate(":drafts/toggle-archived", { "draft-id": copy });
+  const page = await writer.open(`/drafts/${copy}`);
+  await typeAtEndOf(page, "Wind.", "", "#page-container");
+  await press(page, "Shift+ArrowUp", "Shift+Home", "Control+x");
+  await sees(page, "Paste to move paragraphs");
+  expect(await covered(page.locator(".archived-pill"))).toEqual([]);
 });
 
 test("a block's note opens from its row of the contents", async () => {
