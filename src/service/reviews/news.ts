@@ -19,7 +19,8 @@ const closed = ({ store, connections }: Service, reviews: readonly StoredReview[
 
 tellAbout(":reviews", (service, { before, now }) => {
   if (!now) return [];
-  const isConcluded = before && !before["resolved-at"] && now["resolved-at"];
+  // One may be begun and concluded before windows hear of either.
+  const isConcluded = !before?.["resolved-at"] && now["resolved-at"];
   const sides = [now["reviewer-id"], now["requested-by"]];
   const windows = isConcluded ? sides.flatMap((id) => (id ? service.connections.ofAccount(id) : [])) : [];
   const concluded = { windows, id: ":reviews/concluded", payload: { "review-id": now.id } } as const;
