@@ -72,6 +72,8 @@ test.each([
   const window = testSystem({ state: copy as never });
   window.dispatch(event(":drafts/initial-view"));
   expect(uiSetting(window.state, ":notes/selected")).toBe(shown);
+  // Their next words were for the note, and don't go into the script.
+  expect(Boolean(window.effect("drop-typing"))).toBe(shown !== note.id);
 });
 
 test("beside a note the page opens where it was", () =>

@@ -194,7 +194,12 @@ handle(":settings/notes-shown", ({ state }) => {
   const caret = caretInShownNote(state);
   return caret
     ? backTo(state, caret)
-    : { "apply-ops": [forgetCaret(state)], dispatch: [event(":settings/focus-last")] };
+    : {
+        "apply-ops": [forgetCaret(state)],
+        dispatch: [event(":settings/focus-last")],
+        // What was typed meanwhile was for the note.
+        "drop-typing": true,
+      };
 });
 
 handle(":settings/focus-last", ({ state }) => {
