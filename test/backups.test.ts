@@ -42,7 +42,7 @@ test("a writer connects a drive from the settings and chooses formats and report
   // Only the page itself knows who is signed in here, as in a browser that refuses cookies.
   await page.getByRole("link", { name: "Continue to Google" }).click(patient);
   await page.getByRole("heading", { name: "Google Drive is connected" }).waitFor(patient);
-  await page.getByRole("link", { name: "Go to your desk" }).click();
+  await page.getByRole("link", { name: "Go to Desk" }).click();
   const dialog = await openSettings(page, "Profile");
   await button(dialog, "Reconnect").waitFor(patient);
   await expect
