@@ -18,7 +18,7 @@ import { statusesOf, withStatus } from "@model/statuses/statuses";
 import { type ComponentType, useState } from "react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { openContactSetting } from "./contacts/contact-events";
 import "../features";
 import "../late";
@@ -70,6 +70,8 @@ function open(Form: ComponentType, more?: object) {
   const context = { dispatch, subscribe, text: (_, english) => english } as Partial<App> as App;
   const page = document.body.appendChild(document.createElement("div"));
   const root = createRoot(page);
+  // A menu that is just closing would still draw when the page is gone.
+  onTestFinished(() => root.unmount());
   flushSync(() =>
     root.render(
       <AppContext value={context}>
