@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -40,6 +41,9 @@ function CharacterRow({ name, card, voiceId, isNarrator = false, isMarked }: Row
   const own = useRead("base-voice-list")?.find((each) => each["voice-id"] === voiceId);
   const voice = own ?? (voiceId || isNarrator ? usual : undefined);
   const shownName = name.trim() || text("untitled", "Untitled");
+  const mayWrite = useQuery(":write-access?");
+  // The narrator's voice is a setting of the script.
+  const mayChangeScript = useMayChangeScript();
   const pick = {
     "char-id": card?.id,
     "narrator?": isNarrator,
@@ -50,7 +54,7 @@ function CharacterRow({ name, card, voiceId, isNarrator = false, isMarked }: Row
     <button
       type="button"
       className={classes("table-read-row", isMarked && "is-marked")}
-      disabled={!useQuery(":write-access?")}
+      disabled={!(isNarrator ? mayChangeScript : mayWrite)}
       onClick={() => dispatch(event(":table-read/pick-voice", pick))}
     >
       <span className="table-read-face" aria-hidden>
