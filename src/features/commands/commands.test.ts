@@ -51,6 +51,8 @@ const facts = {
   learning: [[":ui", ":skills", ":current", ":id"], ":cmd-k"],
   marking: [[":edit", ":draft", ":tracking-base-id"], "s1"],
   main: [[":edit", ":draft"], { master: true, "script-id": "s1" }],
+  member: [[":projects"], dict([["p1", { role: "author" }]])],
+  projectless: [[":scripts", "s1", ":project-id"], null],
   scheduled: [[":projects"], dict([["p1", { "schedule-script-id": "s2" }]])],
   text: [
     [":edit", ":selection", ":order-path"],
@@ -79,7 +81,7 @@ function windowIn(situation: string) {
   const draft = {
     topic: [":drafts", "d1"],
     "env-info": { platform: ":win", app: "kestranepro" },
-    scripts: dict([["s1", { id: "s1", "project-id": "p1" }]]),
+    scripts: dict([["s1", { id: "s1", "project-id": "p1", role: "author" }]]),
     document: {
       paragraphs: dict([
         ["p1", newParagraph(":action")],
@@ -283,7 +285,7 @@ test('who types "backup" in the desktop application is led to those on the compu
 test.each<[string, string, EventId, string?]>([
   ["", "breakdown", ":nav-bar/production-mode"],
   ["", "storyboard", ":nav-bar/production-mode"],
-  ["main", "schedule", ":production/publish"],
+  ["main member", "schedule", ":production/publish"],
   ["main scheduled", "stripboard", ":breakdown-mode/open-schedule"],
   ["", "reports", ":reports/toggle"],
   ["author", "chat", ":chat/open-active"],
@@ -312,6 +314,17 @@ test.each([
   const found = paletteResults({ state, text: (_key, english) => english });
   const asking = found.filter((entry) => eventsOf(state, entry)[0]?.[0] === ":drafts.zoom/request-meeting");
   expect(asking).toHaveLength(count);
+});
+
+test.each([
+  ["main", 0],
+  ["main member", 1],
+  ["main projectless", 1],
+])("in a window with [%s], the palette offers %i times to publish the schedule", (situation, count) => {
+  const state = setIn(windowIn(situation).state, [":commands"], { query: "publish schedule" });
+  const found = paletteResults({ state, text: (_key, english) => english });
+  const publishing = found.filter((entry) => eventsOf(state, entry)[0]?.[0] === ":production/publish");
+  expect(publishing).toHaveLength(count);
 });
 
 test("the palette begins with what was used last, and has one row for each command", () => {

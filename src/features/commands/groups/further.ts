@@ -75,7 +75,12 @@ export const furtherEntries: readonly CommandEntry[] = [
     ...inScript,
     "required-contexts": [...inScript["required-contexts"], ":editing", ":main-draft?"],
     event: event(":production/publish"),
-    "match-fn": (state) => mayAct(state, ":projects/create-schedule") !== false,
+    "match-fn": (state) => {
+      const script = editedScript(state);
+      // Without a project, it asks for one first.
+      const hasProject = script?.["project-id"] && !script["project-deleted?"];
+      return !hasProject || mayAct(state, ":projects/create-schedule") === true;
+    },
     descs: ["Publish or update schedule"],
     icon: ":phosphor/calendar-plus",
   },

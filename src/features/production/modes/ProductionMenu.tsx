@@ -16,7 +16,9 @@ const separator = { label: ":separator" };
 
 function useScheduleEntries() {
   const { text } = useApp();
-  const projectId = useOpenScript()?.["project-id"];
+  const script = useOpenScript();
+  // Instead of a deleted one, it asks for a new one.
+  const projectId = script?.["project-deleted?"] ? undefined : script?.["project-id"];
   const project = lookup(useQuery(":projects/all"), projectId ?? "");
   const hasSchedule = Boolean(project?.["schedule-script-id"]);
   const mayPublish = useQuery(":write-access?") && (!projectId || implies(project?.role, "author"));
