@@ -93,6 +93,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       label: text("nanowrimo/mark", "Mark as NaNoWriMo"),
       icon: ":ui/target-bold",
       "on-click": event(":nanowrimo/mark-script", of),
+      "disabled?": !may(":nanowrimo/set-script"),
     },
     { label: ":separator" },
     {

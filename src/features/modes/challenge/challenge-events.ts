@@ -27,6 +27,7 @@ import {
   type Summary,
   summaryOf,
 } from "@model/modes/challenge";
+import { roleAllows } from "@model/sharing/rights";
 
 /** What this window has counted; `of` names the account, script and month. */
 type LocalDays = { readonly of: string; readonly days: Days };
@@ -146,6 +147,7 @@ function recentScripts(state: State): readonly Script[] {
   return [...values(state.scripts), ...listed]
     .filter((script) => script !== null)
     .filter((script) => script.id && !script["archived?"] && !script["deleted-at"])
+    .filter((script) => roleAllows(script.role, ":nanowrimo/set-script"))
     .sort((a, b) => editedAt(b) - editedAt(a))
     .slice(0, 5);
 }
