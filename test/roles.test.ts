@@ -96,11 +96,17 @@ test("readers and commenters are offered only what they may do", { timeout: 180_
 
   // A right to one copy is none to the script.
   const dan = await Writer.signUp(product, "Dan");
+  await ada.setScriptInfo(draft, [[[":distro", ":enabled?"], true]]);
   await share(ada.client, dan.client, { "draft-id": copy["copy-id"] }, "author");
   const page = await dan.open(`/drafts/${copy["copy-id"]}?mode=breakdown`);
   await page.locator(".production-panel").waitFor(patient);
   await lateCode(page);
   expect(await button(page, "Rename script").count()).toBe(0);
+  // What was sent of the script isn't theirs to see.
+  await button(page, "More").first().click();
+  await page.getByRole("menuitem", { name: "Export file" }).waitFor(patient);
+  expect(await page.getByRole("menuitem", { name: "Distribute script" }).count()).toBe(0);
+  await press(page, "Escape");
   await page.locator("#nav-bar-settings-button").click();
   await button(page, "All Settings").click();
   await page.getByRole("tab", { name: "Document" }).click();

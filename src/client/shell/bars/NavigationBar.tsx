@@ -143,7 +143,8 @@ function MoreMenu() {
   const isMerge = useQuery(":topic")?.[0] === ":merge";
   const account = useQuery(":current-account");
   const isTeacher = Boolean(account?.["teacher?"]);
-  const isDistributed = Boolean(getIn(useOpenScript(), [":info", ":distro", ":enabled?"]));
+  const script = useOpenScript();
+  const isDistributed = Boolean(getIn(script, [":info", ":distro", ":enabled?"]));
   const items = [
     !isMerge &&
       menuEntry(
@@ -175,7 +176,9 @@ function MoreMenu() {
         ":phosphor/chalkboard-teacher",
         event(":ui/toggle-on", { flag: ":assignment/modal-open?" }),
       ),
-    (isSchedule || (!isDocument && isDistributed)) &&
+    // Who shares only a draft sees nothing of what was sent.
+    script?.["access-level"] !== ":draft" &&
+      (isSchedule || (!isDocument && isDistributed)) &&
       menuEntry(
         isSchedule
           ? text("nav/distribute", "Distribute...")

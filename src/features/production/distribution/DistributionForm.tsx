@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { longDayText, momentText } from "@client/core/views/time-text";
+import { useMayChangeScript } from "@client/core/views/use-may";
 import { answerNow, useApp, useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
@@ -73,7 +74,7 @@ export function DistributionForm({ distribution }: OfDistribution) {
     ...(own.changelog !== undefined && { changelog: typedText(from, defaults.changelog, own.changelog) }),
   };
   const { recipients } = composition;
-  const mayWrite = useQuery(":write-access?");
+  const mayWrite = useMayChangeScript();
   const isSending = Boolean(getIn(useQuery(":mutation-status", ":production.distro/send"), [":pending?"]));
   const isMailLocal = serviceFacts(useQuery(":extra-data"))["local-mail?"];
   // Several pasted addresses come one by one, before the next drawing.

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { dateText, momentText } from "@client/core/views/time-text";
+import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -107,7 +108,7 @@ function Downloads({ links }: { readonly links: readonly DistributionLink[] }) {
 
 function Missed({ distribution, count }: OfDistribution & { readonly count: number }) {
   const { text } = useApp();
-  const mayWrite = useQuery(":write-access?");
+  const mayWrite = useMayChangeScript();
   const isOwn = useQuery(":current-account")?.id === distribution["sender-id"];
   const isSending = Boolean(getIn(useQuery(":mutation-status", ":production.distro/send"), [":pending?"]));
   return (
@@ -201,7 +202,7 @@ function Content({ scriptId }: { readonly scriptId: string }) {
     "remote/loading?": isLoading,
     "remote/error": hasFailed,
   } = useQuery(":distros/for-script", scriptId) ?? {};
-  const mayWrite = useQuery(":write-access?");
+  const mayWrite = useMayChangeScript();
   const isSchedule = useQuery(":drafts/schedule?");
   const shownId = selected ?? ids?.[0];
   const none = (
