@@ -13,7 +13,7 @@ import { isLineLost } from "@client/core/state/accessors";
 import { isOnboarded, signedInAccount } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { closingWithScreen } from "@client/ui/overlays/main-modal-events";
+import { closingWithScreen } from "@client/ui/overlays/with-screen";
 import { equal, getIn, nameOf } from "@model/data";
 import { asksForRating } from "./dashboard/rating";
 import { setDeskState } from "./desk-state";
@@ -28,7 +28,7 @@ declare module "@client/core/loop/events" {
 }
 
 const withoutEditState = (state: State): Effects => ({
-  "dispatch-first": closingWithScreen(state),
+  ...closingWithScreen(state),
   "apply-ops": [setAt([":edit"], {})],
 });
 

@@ -21,7 +21,6 @@ import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { closingWithScreen } from "@client/ui/overlays/main-modal-events";
 import { type Dict, dict, equal, lookup, type Path, type ValueSet, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -204,10 +203,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   });
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
     // Who only looks at a snapshot, a merge or the desk, or has the draft loaded anew, comes back to the word.
-    "dispatch-first": [
-      ...(isKept ? [keepCaret] : []),
-      ...(equal(next, topic) ? [] : closingWithScreen(state)),
-    ],
+    "dispatch-first": isKept ? [keepCaret] : [],
     backend: [[":editor/leave", { topic }]],
     dispatch: [
       ...eventList(isKept && nameAwayFromTitle(state, null)),

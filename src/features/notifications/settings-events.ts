@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { accountSetting } from "@client/core/state/account-settings";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { type Keyword, lookup, setOf, type ValueSet } from "@model/data";
 import {
   type Category,
@@ -25,7 +26,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-export const dialogFlag = ":notifications.settings/open?";
+export const dialogFlag = closesWithScreen(":notifications.settings/open?");
 
 export const settingsOf = (state: State): unknown => accountSetting(state, [":notifications"]);
 

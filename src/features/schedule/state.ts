@@ -4,6 +4,7 @@ import { editedScript } from "@client/core/records/script-records";
 import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Setting } from "@client/ui/interface-state";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { type Dict, lookup, type Path } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { sortProductionTags } from "@model/production/tags";
@@ -83,7 +84,7 @@ export const choosingOn = (boardId: ParagraphId | undefined, changes: Partial<Bo
 
 export const inboxCollapsedFlag = ":schedule/inbox-view-collapsed?";
 /** Opens the inspector over a narrow window. */
-export const INSPECTOR_FLAG = ":schedule/narrow-inspector";
+export const INSPECTOR_FLAG = closesWithScreen(":schedule/narrow-inspector");
 
 /** The categories of the schedule's project, in their order. */
 export const scheduleTags = (state: State): readonly ProductionTag[] =>

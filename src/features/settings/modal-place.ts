@@ -3,8 +3,9 @@
 
 import { event } from "@client/core/loop/events";
 import { lateView, placeModal } from "@client/shell/places";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 
-export const modalFlag = ":settings/modal-open?";
+export const modalFlag = closesWithScreen(":settings/modal-open?");
 
 export const closeSettings = event(":ui/toggle-off", { flag: modalFlag });
 

@@ -6,6 +6,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { peopleFieldId } from "@client/ui/pickers/left-address";
 import { implies, type Level } from "@model/sharing/roles";
 import { chosenPeople, isInviting, sendInvitation } from "./invite";
@@ -43,11 +44,12 @@ declare module "@client/core/views/queries" {
   }
 }
 
-export const shareModalFlag = ":share-modal/open?";
+export const shareModalFlag = closesWithScreen(":share-modal/open?");
 const path = [":ui", ":share-modal"] as const;
 const levelKeys = ["project-id", "script-id", "draft-id"] as const;
 const reload = event(":share-modal/reload");
 const emptyForm = event(":share-modal/reset-invite-form", {});
+const closeLinkForm = event(":share-modal/reset-invite-form", { "close-link-form?": true });
 
 query(":share-modal", () => path);
 query(":share-modal/draft-info", (id) => [":draft-infos", id]);
@@ -92,7 +94,7 @@ handle(":share-modal/toggle", ({ state, text }, payload) => {
     const isSending = isInviting(state);
     const close = [
       event(":ui/toggle-off", { flag: shareModalFlag }),
-      event(":share-modal/reset-invite-form", { "close-link-form?": true }),
+      closeLinkForm,
       ...(isSending ? [] : [emptyForm]),
     ];
     if (!isOpen || isSending || chosenPeople(state).length === 0) return { "dispatch-after": close };
@@ -116,7 +118,7 @@ handle(":share-modal/toggle", ({ state, text }, payload) => {
   const isOther = levelKeys.some((key) => last?.[key] !== shown.target[key]);
   return {
     "apply-ops": [setAt(path, shown)],
-    dispatch: isOpen ? [] : [...(isOther ? [emptyForm] : []), ...refresh(state, projectId)],
+    dispatch: isOpen ? [] : [...(isOther ? [emptyForm, closeLinkForm] : []), ...refresh(state, projectId)],
     "dispatch-after": [event(":ui/toggle-on", { flag: shareModalFlag })],
     ...(mayInvite(shown, state["current-account"]) && { "focus-field": peopleFieldId }),
   };

@@ -5,6 +5,7 @@ import type { ProjectId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { getIn, type Keyword } from "@model/data";
 import type { HandedOut } from "@model/teams/assignment";
 import { addressesTypedInto, type NotMailed, notMailedWarning } from "./requests";
@@ -31,7 +32,7 @@ declare module "@client/core/records/mutations" {
   }
 }
 
-export const assignmentFlag = ":assignment/modal-open?";
+export const assignmentFlag = closesWithScreen(":assignment/modal-open?");
 export const assignmentAction = ":projects/create-assignment";
 export const closeAssignment = event(":ui/toggle-off", { flag: assignmentFlag });
 

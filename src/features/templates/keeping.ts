@@ -11,6 +11,7 @@ import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { isGuest, isOnboarded } from "@client/core/state/account";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { typedText, warning } from "@features/desk/desk-state";
 import { has, lookup } from "@model/data";
 import { elementKindTable } from "@model/document/element-kinds";
@@ -59,7 +60,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-export const dialogFlag = ":templates/modal-open?";
+export const dialogFlag = closesWithScreen(":templates/modal-open?");
 export const NAME = ":new-template";
 export const CREATING = ":templates/new";
 

@@ -5,6 +5,7 @@ import { editedScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { dict, entries, isEmptyMap, merge, type Path } from "@model/data";
 import type { PlaceholderData } from "@model/document/placeholders";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -98,7 +99,7 @@ handle(":templates/apply-format", ({ state, text }): Effects | undefined => {
   };
 });
 
-export const dataPromptFlag = ":script/template-data-prompt?";
+export const dataPromptFlag = closesWithScreen(":script/template-data-prompt?");
 
 const dataPath = [":edit", ":template-data"] as const;
 

@@ -3,6 +3,7 @@ import { setAt } from "@client/core/state/set-at";
 import { isEmptyMap } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { MenuItems } from "./menu-item";
+import { closesWithScreen } from "./with-screen";
 
 /** The menu that a right click opens at the pointer, or a button below itself. */
 export type ContextMenuState = {
@@ -20,9 +21,10 @@ declare module "@client/core/loop/events" {
   }
 }
 
+const flag = closesWithScreen(":context-menu?");
+
 handle(":ui/context-menu", (_, menu) => {
   const isOpen = menu !== null && menu !== undefined && !isEmptyMap(menu);
-  const flag = ":context-menu?";
   return {
     "apply-ops": [setAt([":edit", ":ui", ":context-menu"], menu ?? null)],
     dispatch: isOpen

@@ -1,6 +1,5 @@
-import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { type AppEvent, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
-import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { getIn, type Keyword } from "@model/data";
 
@@ -37,13 +36,6 @@ declare module "@features/desk/desk-state" {
 const path = [":desk/state", ":main-modal"] as const;
 
 query(":main-modal", () => path);
-
-/**
- * For whoever leaves a screen: what a dialog shows goes with that, and it must not stay behind empty. A spinner ends with
- * its work.
- */
-export const closingWithScreen = (state: State): readonly AppEvent[] =>
-  getIn(state, [...path, ":component"]) === ":spinner" ? [] : [event(":main-modal/close")];
 
 handle(":main-modal/open", (_, { dispatch, ...modal }) => ({
   "apply-ops": [

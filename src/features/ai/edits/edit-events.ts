@@ -4,13 +4,14 @@ import { styleGuideNote } from "@client/core/state/accessors";
 import { query } from "@client/core/views/queries";
 import { askService } from "@client/sync/ask-service";
 import { formOf } from "@client/ui/forms";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import type { EditPromptId } from "@model/ai/edit-prompts";
 import { equal } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { EditsChoice, LiveState } from "../edits";
 
 export const form = ":ai.edits/prompt-modal-form";
-export const modalFlag = ":ai.edits/prompt-modal?";
+export const modalFlag = closesWithScreen(":ai.edits/prompt-modal?");
 
 declare module "@client/ui/forms" {
   interface Forms {

@@ -9,6 +9,7 @@ import { BetaBadge } from "@client/ui/displays/small-views";
 import { DialogButtons } from "@client/ui/overlays/DialogButtons";
 import { Modal } from "@client/ui/overlays/Modal";
 import { useOpen } from "@client/ui/overlays/open-flag";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { classes } from "@client/ui/styles/colors";
 import { arrowKeys, ListEntry } from "@features/settings/SettingsEntry";
 import type { Keyword } from "@model/data";
@@ -19,7 +20,7 @@ import { ChoiceSelect } from "../rows";
 import { ElementEditor } from "./ElementEditor";
 import { useEditedKind, useKinds } from "./use-kinds";
 
-export const advancedFlag = ":format/advanced-options?";
+export const advancedFlag = closesWithScreen(":format/advanced-options?");
 const close = event(":ui/toggle-off", { flag: advancedFlag });
 const switchTo = (kind: Keyword) => event(":doc-menu/switch-kind", { kind });
 

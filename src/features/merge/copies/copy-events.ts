@@ -10,6 +10,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { formOf } from "@client/ui/forms";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { isSeen } from "@client/ui/seen";
 import { failureNotice } from "@features/sharing/failure-notice";
 import type { OfSnapshot } from "@features/snapshots/records";
@@ -81,7 +82,7 @@ declare module "@client/core/loop/events" {
 }
 
 export const copyForm = ":drafts/alt-draft-form";
-export const copyModal = ":drafts/alt-draft-modal?";
+export const copyModal = closesWithScreen(":drafts/alt-draft-modal?");
 const HIDES_ADVICE = ":branch-copy/hide-info?";
 
 const isForking = ({ edit }: State) => Boolean(getIn(edit?.mutations, [":drafts/fork", ":pending?"]));

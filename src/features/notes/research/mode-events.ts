@@ -10,6 +10,7 @@ import { editorView, viewInAddress } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
 import { noteById } from "@model/notes/note-ops";
@@ -34,7 +35,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-export const BLOCK_PICKER = ":research-mode/block-picker?";
+export const BLOCK_PICKER = closesWithScreen(":research-mode/block-picker?");
 
 const materialsOf = (state: State): readonly ParagraphId[] =>
   textsAt(state["current-account"]?.settings, materialsPath(state.edit?.draft?.id));

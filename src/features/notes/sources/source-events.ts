@@ -6,6 +6,7 @@ import { type Action, action } from "@client/core/records/mutations";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { getIn, lookup } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
 import { orderParagraphs, paragraphById } from "@model/document/paragraph";
@@ -49,7 +50,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-export const ATTACHMENT_PICKER = ":sources/import-zotero?";
+export const ATTACHMENT_PICKER = closesWithScreen(":sources/import-zotero?");
 
 const importingPath = [":edit", ":notes", ":sources-importing"] as const;
 const importsOf = (state: State) => state.edit?.notes?.["sources-importing"] ?? [];

@@ -9,6 +9,7 @@ import { useListKeys } from "@client/ui/lists/use-list-keys";
 import { useContextMenu } from "@client/ui/overlays/ContextMenu";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { Popover } from "@client/ui/overlays/Popover";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { SceneTag } from "@model/production/breakdown";
@@ -118,7 +119,7 @@ function TagGroup({ tag, entry, isSet }: GroupProps) {
   );
 }
 
-const addFlag = ":breakdown-add-tagging/open?";
+const addFlag = closesWithScreen(":breakdown-add-tagging/open?");
 const LIST_ID = "breakdown-add-tagging";
 /** More are found by typing. */
 const MOST_OFFERED = 200;

@@ -7,6 +7,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { useFocusOnce } from "@client/ui/instance";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Popover } from "@client/ui/overlays/Popover";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { tagName } from "@model/production/tags";
 import { type ProductionTag, type Tagging, taggingsOrder } from "@model/production/types";
 import { type KeyboardEvent, useRef, useState } from "react";
@@ -146,10 +147,8 @@ function ElementFilter() {
   );
 }
 
-const [mergeFlag, categoryFlag] = [
-  ":breakdown-taggings/merge-popover",
-  ":breakdown-taggings/category-popover",
-] as const;
+const mergeFlag = closesWithScreen(":breakdown-taggings/merge-popover");
+const categoryFlag = closesWithScreen(":breakdown-taggings/category-popover");
 
 /** Over the table or the detail: where one is, and what can be done with the chosen elements. */
 export function ElementsBar({
