@@ -3,6 +3,7 @@ import {
   isMergeTopic,
   isNarrowWindow,
   isScheduleMode,
+  isScriptHidden,
   isTrackingChanges,
   isUiToggled,
   uiSetting,
@@ -20,7 +21,6 @@ import { type ContainerKind, containerKind } from "@model/document/containers";
 import { screenplayElementTable } from "@model/document/element-kinds";
 import { isAutocompleteVisible } from "@model/document/keys/autocompleter";
 import { paragraphById } from "@model/document/paragraph";
-import { hidesScript } from "@model/merge/shown-part";
 
 type Test = (state: State) => unknown;
 
@@ -75,8 +75,6 @@ function showsColumns(state: State): boolean {
   const hasOwnLayout = layout === ":arc" || (layout === ":treatment" && state.topic?.[0] === ":drafts");
   return Boolean(showsBoard(state)) && !hasOwnLayout;
 }
-/** A copy may come without it. */
-const hasScript: Test = (state) => !hidesScript(state.edit?.draft?.info?.["excerpt-config"]);
 const isMacro = at(":edit", ":selection", ":macro?");
 
 /** Each is asked only for an entry that names it, so a key press costs the same in any document. */
@@ -101,9 +99,9 @@ const tests = {
   "guest?": (state) => isGuest(state["current-account"]),
   "admin?": (state) => state["current-account"]?.["admin?"],
   "ai-features?": isAiEnabled,
-  "script?": hasScript,
+  "script?": (state) => !isScriptHidden(state),
   "table-read?": (state) =>
-    getIn(state, [":current-account", ":settings", ":table-reads?"]) && hasScript(state),
+    getIn(state, [":current-account", ":settings", ":table-reads?"]) && !isScriptHidden(state),
   /** It has neither the board nor the sidebars. */
   narrow: isNarrowWindow,
   "desktop?": at(":env-info", ":desktop?"),

@@ -31,9 +31,12 @@ const isFilled = (value: unknown): boolean =>
 
 export const isDocumentFlavour = (state: State): boolean => state["env-info"]?.app === "plumetta";
 
+/** Whether the open draft is a copy without its script. */
+export const isScriptHidden = ({ edit }: State): boolean =>
+  hidesScript(edit?.draft?.info?.["excerpt-config"]);
+
 /** A season outline has only cards, and so has a copy without its script. */
-export const hasScript = ({ edit }: State): boolean =>
-  !edit?.["bible?"] && !hidesScript(edit?.draft?.info?.["excerpt-config"]);
+export const hasScript = (state: State): boolean => !state.edit?.["bible?"] && !isScriptHidden(state);
 
 export const isNarrowWindow = (state: State): boolean => Boolean(state["env-info"]?.window?.["narrow?"]);
 

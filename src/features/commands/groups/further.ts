@@ -3,12 +3,12 @@ import { event } from "@client/core/loop/events";
 import { mayAct } from "@client/core/records/rights";
 import { editedScript } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import { isScriptHidden } from "@client/core/state/accessors";
 import { type ProductionMode, productionMode } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { lookup } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
-import { hidesScript } from "@model/merge/shown-part";
 import { serviceFacts } from "@model/product/service-facts";
 import type { CommandEntry } from "../command-entry";
 import { forFocused } from "./edit";
@@ -93,7 +93,7 @@ export const furtherEntries: readonly CommandEntry[] = [
   {
     "required-contexts": [":text", ":!review"],
     event: event(":reports/toggle", { tab: ":cast-report" }),
-    "match-fn": (state) => !hidesScript(state.edit?.draft?.info?.["excerpt-config"]),
+    "match-fn": (state) => !isScriptHidden(state),
     descs: ["Reports"],
     apps: ["kestranepro"],
     icon: ":sidebar/status",
