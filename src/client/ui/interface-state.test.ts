@@ -84,16 +84,18 @@ test("the first tooltip waits, its neighbour shows at once, and a quick pointer 
   expect(shows("b")).toBe(false);
 });
 
-test("the three views of a script come in turn, both ways, and a merge and a document have two", () => {
+test("the views of a script come in turn, both ways, without those that a merge, a document or a copy lacks", () => {
   const step = (
     toggles: object,
     settings: object,
     isBack: boolean,
     kind = ":drafts",
     app = "kestranepro",
+    parts = {},
   ) => {
+    const draft = { info: { "excerpt-config": parts } };
     const system = testSystem({
-      state: { topic: [kind, "d"], "env-info": { app }, edit: { ui: { toggles, settings } } } as never,
+      state: { topic: [kind, "d"], "env-info": { app }, edit: { draft, ui: { toggles, settings } } } as never,
     });
     system.dispatch(event(":view/cycle-view", isBack ? { "previous?": true } : {}));
     return system.events().at(-1);
@@ -112,6 +114,12 @@ test("the three views of a script come in turn, both ways, and a merge and a doc
   ]);
   expect(step(board, {}, false, ":merge")).toEqual([":outline/hide-board"]);
   expect(step(board, {}, false, ":drafts", "plumetta")).toEqual([":outline/hide-board"]);
+
+  const inCopy = (toggles: object, isBack: boolean, parts: object) =>
+    step(toggles, {}, isBack, ":drafts", "kestranepro", parts);
+  const outline = [":outline/show-board", { layout: ":treatment" }];
+  expect(inCopy(board, true, { "script?": false })).toEqual(outline);
+  expect(inCopy({}, false, { "outline?": false })).toEqual([":view/cycle-view", {}]);
 });
 
 test("confetti starts at the place that the caller names by its distance from top and right", () => {

@@ -3,7 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { awaitsLateCode } from "@client/core/loop/late-code";
-import { isDocumentFlavour, windowDimensions } from "@client/core/state/accessors";
+import { isDocumentFlavour, isScriptHidden, windowDimensions } from "@client/core/state/accessors";
 import { carryOver } from "@client/core/state/carried-state";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
@@ -396,6 +396,8 @@ handle(":ui/popover-off-soon", (context, { flag, "parent-flag": parent }) => {
 
 /** The views of a script, as they are stepped through. Only the open draft of a screenplay has a treatment. */
 handle(":view/cycle-view", ({ state }, payload) => {
+  // A copy without its outline has only the text.
+  if (state.edit?.draft?.info?.["excerpt-config"]?.["outline?"] === false) return;
   const isBack = payload?.["previous?"];
   const isBoard = isTruthy(getIn(state, [...togglesPath, ":outline/board?"]));
   const isTreatment = getIn(state, settingPath(":board-layout")) === ":treatment";
@@ -407,5 +409,7 @@ handle(":view/cycle-view", ({ state }, payload) => {
       : []),
   ];
   const at = !isBoard ? 0 : isTreatment ? 2 : 1;
-  return { dispatch: [views.at((at + (isBack ? -1 : 1)) % views.length)!] };
+  const step = isBack ? -1 : 1;
+  const next = (at + step) % views.length;
+  return { dispatch: [views.at(next === 0 && isScriptHidden(state) ? step : next)!] };
 });
