@@ -7,7 +7,7 @@ import { languageTag } from "@model/spelling/dictionaries";
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":spellcheck/toggle": null;
+    ":spellcheck/toggle": { readonly "enable?"?: boolean };
     /** A locale, or `ADD_DICTIONARY`. */
     ":spellcheck/select-language": { readonly dict: string };
     ":spellcheck/list-dicts": null;
@@ -46,9 +46,9 @@ const chooseDictionary = (state: State, locale: string): readonly AppEvent[] => 
 ];
 
 // The check follows the settings by itself.
-handle(":spellcheck/toggle", ({ state }) => ({
+handle(":spellcheck/toggle", ({ state }, asked) => ({
   dispatch: [
-    setSpelling(":disabled?", !spellingSettings(state)?.["disabled?"]),
+    setSpelling(":disabled?", !asked?.["enable?"] && !spellingSettings(state)?.["disabled?"]),
     setSpelling(":wrong-language?", false),
   ],
 }));

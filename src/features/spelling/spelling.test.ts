@@ -1,4 +1,4 @@
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
@@ -6,7 +6,7 @@ import { question } from "@client/core/views/queries";
 import "@client/core/views/system-queries";
 import { tellTimesIn } from "@client/core/views/time-text";
 import "@client/editing/paragraphs/operation-events";
-import { dictById, equal, setOf } from "@model/data";
+import { dictById, equal, getIn, setOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { wordRanges } from "@model/spelling/words";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -220,5 +220,14 @@ test("who has switched the check off isn't told that there are no mistakes", () 
   applyToState(app.system, [off]);
   app.dispatch(event(":spellcheck.tour/toggle", { "force?": true }));
   expect(spellcheckOf(app.state).tour).toBeNull();
-  expect(app.events()).toContainEqual([":notifications/show", expect.objectContaining({ kind: ":info" })]);
+  const notice = app.events().find(([id]) => id === ":notifications/show")?.[1];
+  expect(notice).toMatchObject({ kind: ":info" });
+  // The second time somebody has switched it on meanwhile.
+  for (const isOff of [true, false]) {
+    applyToState(app.system, [{ ...off, set: { "disabled?": isOff } }]);
+    const before = app.events().length;
+    app.dispatch(getIn(notice, [":button", ":event"]) as AppEvent);
+    const on = event(":settings/set", { p: [":spelling", ":disabled?"], v: false });
+    expect(app.events().slice(before)).toContainEqual(on);
+  }
 });

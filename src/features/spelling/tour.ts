@@ -29,7 +29,7 @@ handle(":spellcheck.tour/toggle", ({ state, text }, payload) => {
       "notification-id": ":spellcheck/off",
       kind: ":info",
       message: text("spellcheck/off", "The spellcheck is switched off."),
-      button: { label: text("enable", "Enable"), event: event(":spellcheck/toggle") },
+      button: { label: text("enable", "Enable"), event: event(":spellcheck/toggle", { "enable?": true }) },
     });
     return { dispatch: [notice] };
   }
