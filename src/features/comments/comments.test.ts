@@ -234,10 +234,17 @@ test("a refused comment returns to its composer, on the selected words and not t
 
 test.each([
   ["opens beside the text", {}, {}, ":sidebar/open"],
-  ["lies over no text of who has unpinned it", { "unpinned?": true }, {}, ":notifications/flash"],
+  [
+    "lies over no text of who has unpinned it",
+    { sidebar: { "unpinned?": true } },
+    {},
+    ":notifications/flash",
+  ],
+  ["lies over none in focus mode", { view: { "focus-mode?": true } }, {}, ":notifications/flash"],
   ["lies over none in a small window", {}, { "narrow?": true }, ":notifications/flash"],
-])("the list with a comment on the whole draft %s", (_, sidebar, size, expected) => {
-  const wide = setIn(draftWith().state, [":edit", ":sidebar"], sidebar);
+])("the list with a comment on the whole draft %s", (_, edit, size, expected) => {
+  const { state } = draftWith();
+  const wide = { ...state, edit: { ...state.edit, ...edit } };
   const window = testSystem({ state: setIn(wide, [":env-info", ":window"], size) });
   window.dispatch(event(":comments/start-thread"));
   window.dispatch(event(":comments/set-new-content", { content: { t: "Why?" } }));

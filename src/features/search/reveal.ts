@@ -7,7 +7,7 @@ import type { State } from "@client/core/state/state";
 import { openingEvents } from "@client/editing/focus/holders";
 import { showNarrowTab } from "@client/editing/focus/narrow-tab";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
-import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
+import { coversPage } from "@client/shell/layout/layout-state";
 import type { MobileTab } from "@client/ui/interface-state";
 import { commentsOf } from "@features/comments/state";
 import { rootIdOf } from "@model/comments/records";
@@ -76,7 +76,7 @@ function leavingEvents(state: State, { hit, row }: Place): readonly AppEvent[] {
   const last = lookup(state.comments, searchOf(state).current?.id ?? "");
   const isItsOwn = last && openId === rootIdOf(last) && !written && !editing;
   if (!isItsOwn || last.id === hit.id) return [];
-  const staysOpen = row.parent["container-type"] === ":comments" || !isFloating(sidebarOf(state, "sidebar"));
+  const staysOpen = row.parent["container-type"] === ":comments" || !coversPage(state, "sidebar");
   return eventList(event(":comments/close"), !staysOpen && event(":sidebar/close"));
 }
 

@@ -91,6 +91,10 @@ export function sidebarOf(state: State, side: Side): SidebarState {
 export const isFloating = (sidebar: SidebarState | undefined): boolean =>
   Boolean(sidebar?.["unpinned?"] || sidebar?.["no-room?"]);
 
+/** Whether it covers the page when it opens. In focus mode it does so although the writer has pinned it. */
+export const coversPage = (state: State, side: Side): boolean =>
+  Boolean(state.edit?.view?.["focus-mode?"]) || isFloating(sidebarOf(state, side));
+
 /** A sidebar that has nothing to show takes no room, whatever the writer chose. */
 export function isPinned(state: State, side: Side): boolean {
   const sidebar = sidebarOf(state, side);

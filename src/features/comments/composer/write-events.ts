@@ -12,7 +12,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { focusedId } from "@client/editing/focus/focus-ops";
-import { isFloating, sidebarOf } from "@client/shell/layout/layout-state";
+import { coversPage } from "@client/shell/layout/layout-state";
 import { sidebarModes } from "@client/shell/sidebar/panels";
 import type { CommentRecord, HighlightCopy, Visibility } from "@model/comments/records";
 import {
@@ -202,7 +202,7 @@ export function sendingEvents(
 
 /** Beside no line, a comment is only seen in the list. Where that would lie over the text, the writer is told so. */
 function showingInList({ state, text }: HandlerContext): AppEvent {
-  if (!isNarrowWindow(state) && !isFloating(sidebarOf(state, "sidebar")))
+  if (!isNarrowWindow(state) && !coversPage(state, "sidebar"))
     return event(":sidebar/open", { tab: ":comments" });
   const message = text("comments/in-list", "Your comment is in the list of comments");
   return event(":notifications/flash", { message });
