@@ -7,7 +7,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { topic } from "@client/core/routes/topics";
 import { bibleDraftId, isDocumentFlavour, isMergeTopic, isNarrowWindow } from "@client/core/state/accessors";
-import { viewInAddress } from "@client/core/state/editor-view";
+import { leavingResearch, viewInAddress } from "@client/core/state/editor-view";
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -17,7 +17,6 @@ import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, lookup, ValueSet } from "@model/data";
 import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { hidesScript } from "@model/merge/shown-part";
 import { footnotesPath } from "@model/notes/footnotes";
 import { bodyOf, emptyLine, noteById, notesPath, noteTitled, readmeId } from "@model/notes/note-ops";
 import type { PathOperation } from "@model/operations/types";
@@ -123,15 +122,11 @@ function sidePanelEffects(state: State, id: ShownId, request: Selecting): Effect
       : [event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":notes" })]
     : [event(":aux-view/set-mode", { mode: ":notes" })];
   const replaced = selectedId(state);
-  // A copy without its script has only the board to go back to.
-  const leaving = hidesScript(state.edit?.draft?.info?.["excerpt-config"])
-    ? event(":outline/show-board")
-    : event(":research-mode/exit");
   return mergeEffects(
     replaced && replaced !== id
       ? leaveNoteEffects(state, (left) => replaced === ":footnote" || left === replaced)
       : {},
-    { "dispatch-first": leavesResearch ? [leaving] : [] },
+    { "dispatch-first": leavesResearch ? [leavingResearch(state)] : [] },
     isResearching && !leavesResearch ? {} : inAddress(id),
     { "dispatch-after": [setSelected(id), ...room] },
   );

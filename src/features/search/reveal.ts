@@ -3,6 +3,7 @@ import { type Effects, effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
+import { editorView, leavingResearch } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { openingEvents } from "@client/editing/focus/holders";
 import { showNarrowTab } from "@client/editing/focus/narrow-tab";
@@ -54,7 +55,7 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
       if (isNarrow) return [event(":nav-outline/set-focus-id", { "item-id": id })];
       return eventList(
         // A note that is being developed has no such sidebar beside it.
-        !isBeat(id) && event(":research-mode/exit", { "keep-scroll?": true }),
+        !isBeat(id) && editorView(state) === ":research" && leavingResearch(state, { "keep-scroll?": true }),
         isBeat(id) ? toBoard : event(":sidebar-right/open", { tab: ":story-elements" }),
         event(":outline/open-card", { "card-id": id, "no-focus?": true }),
       );

@@ -13,6 +13,7 @@ import { dict, dictById, equal, setOf } from "@model/data";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import { beforeEach, expect, test, vi } from "vitest";
 import "@features/notes/research/mode-events";
+import "@features/outline/board-switch";
 import "@features/outline/elements/rename-together";
 import "./events";
 import "./replace";
@@ -302,10 +303,18 @@ test.each(
   expect(shown()).toEqual(last);
 });
 
-test("a hit in a character's card doesn't stay behind the note that is being developed", () => {
-  const state = { topic: [":drafts", "d"], document: {}, edit: { "research-mode": { "open?": true } } };
+test.each([
+  ["the text", {}, ":script"],
+  ["the board, where a copy has no script", { "script?": false }, ":board"],
+])("from a note that is being developed, a hit in a character's card leads to %s", (_, parts, view) => {
+  const draft = { info: { "excerpt-config": parts } };
+  const state = {
+    topic: [":drafts", "d"],
+    document: {},
+    edit: { draft, "research-mode": { "open?": true } },
+  };
   const window = testSystem({ state: state as unknown as State });
   const place = { hit: { id: "ada" }, row: { parent: { "container-type": ":board" } } } as unknown as Place;
   for (const each of revealEffects(window.state, place).dispatch ?? []) window.dispatch(each as AppEvent);
-  expect(editorView(window.state)).toBe(":script");
+  expect(editorView(window.state)).toBe(view);
 });

@@ -105,7 +105,7 @@ function Locate({ card }: { readonly card: Paragraph }) {
       <CardButton
         icon=":ui/target-bold"
         label={text("board/locate-card", "Locate card")}
-        onClick={open(false)}
+        onClick={event(":outline/open-item", { id: card.id })}
       />
     );
   return (

@@ -5,7 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
 import { isNarrowWindow } from "@client/core/state/accessors";
-import { editorView } from "@client/core/state/editor-view";
+import { editorView, leavingResearch } from "@client/core/state/editor-view";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
@@ -248,7 +248,7 @@ handle(":outline/open-element-card", ({ state }, { id, caret }) => {
   ];
   // A note that is being developed has no such sidebar beside it. The text that comes back takes the caret first.
   return editorView(state) === ":research"
-    ? { dispatch: [event(":research-mode/exit")], "when-drawn": opening }
+    ? { dispatch: [leavingResearch(state)], "when-drawn": opening }
     : { dispatch: opening };
 });
 
