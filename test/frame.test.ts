@@ -151,16 +151,18 @@ test.each([1280, 1440])("between two sidebars, %i pixels wide, nothing lies over
   await page.locator("#sidebar-right:not(.is-floating)").waitFor();
 
   const toolbar = page.getByRole("toolbar", { name: "Editor toolbar" });
-  await button(toolbar, "More").click();
-  await choose(page, "Format Check");
-  const check = page.getByRole("region", { name: "Formatting Check" });
-  expect(await covered(check)).toEqual([]);
-  await button(check, "Deactivate Checker").click();
-
   await typeAtEndOf(page, "FADE IN:", "\nWaves.\nWind.", "#page-container");
   await press(page, "Shift+ArrowUp", "Shift+Home", "Control+x");
   await sees(page, "Paste to move paragraphs");
   expect(await covered(toolbar)).toEqual([]);
+  await page.getByRole("heading", { name: "Rate the import quality" }).click({ trial: true });
+
+  await button(toolbar, "More").click();
+  await choose(page, "Format Check");
+  const check = page.getByRole("region", { name: "Formatting Check" });
+  expect(await covered(check)).toEqual([]);
+  await check.getByRole("heading").click({ trial: true });
+  await button(check, "Deactivate Checker").click();
 
   await page.locator("#page-container .spelling").first().click({ button: "right" });
   await choose(page, "Spellcheck document");
