@@ -1,14 +1,13 @@
 import { event } from "@client/core/loop/events";
-import { useApp, useQuery } from "@client/core/views/view";
-import { isFloating } from "@client/shell/layout/layout-state";
+import { useApp } from "@client/core/views/view";
+import { useSidebar } from "@client/shell/sidebar/Sidebar";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
 import type { ReactNode } from "react";
 
 export function PanelBar({ children }: { readonly children: ReactNode }) {
   const { text } = useApp();
-  const isNarrow = useQuery(":window/narrow?");
-  const isBesidePin = isFloating(useQuery(":sidebar-right")) && !isNarrow;
+  const isBesidePin = useSidebar("sidebar-right")?.isFloating;
   return (
     <header className={classes("paragraph-panel-bar", isBesidePin && "is-beside-pin")}>
       <IconButton

@@ -4,7 +4,7 @@ import { FormattingToolbar } from "@client/editing/toolbar/FormattingToolbar";
 import { ParagraphBlock } from "@client/page/paragraphs/ParagraphBlock";
 import { surfaceStyle } from "@client/page/paragraphs/paragraph-box";
 import { SelectionKeys } from "@client/selection/SelectionKeys";
-import { isFloating } from "@client/shell/layout/layout-state";
+import { useSidebar } from "@client/shell/sidebar/Sidebar";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
 import { childOrder, type Paragraph } from "@model/document/paragraph";
@@ -66,7 +66,7 @@ export function StashEditor() {
   const { text } = useApp();
   const item = useEditedItem();
   const isNarrow = useQuery(":window/narrow?");
-  const isBesidePin = isFloating(useQuery(":sidebar-right"));
+  const isBesidePin = useSidebar("sidebar-right")?.isFloating;
   if (!item) return null;
   return (
     <section className="stash-editor" aria-label={text("stash", "Stash")}>
