@@ -56,6 +56,7 @@ test.each<[dialog: string, flag: Keyword, opening?: AppEvent]>([
   ["elements for a scene", ":breakdown-add-tagging/open?"],
   ["elements to merge", ":breakdown-taggings/merge-popover"],
   ["the schedule's inspector", ":schedule/narrow-inspector"],
+  ["the access that support gets to a script", ":support/grant-access?"],
 ])("%s closes with the draft or version it was opened for", async (_, flag, opening = toggle(flag)) => {
   const found: boolean[] = [];
   for (const [from, to] of [

@@ -3,10 +3,12 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { MessageForm } from "@client/shell/MessageForm";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
+import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { appName } from "@model/product/build";
 import { type Problem, problems, translated } from "./problems";
 
-const GRANT = ":support/grant-access?";
+/** Whoever goes on to another script hasn't granted access to that. */
+const GRANT = closesWithScreen(":support/grant-access?");
 
 function Grant() {
   const { dispatch, text } = useApp();
