@@ -183,7 +183,7 @@ test("a name that is being typed stays when a mode, a narrow window or the end o
 });
 
 test("a reader sees both modes and writes nothing", async () => {
-  const { draft, other } = await inBreakdown("readonly");
+  const { draft, page, other } = await inBreakdown("readonly");
   const before = (await ada.client.ask([":drafts", draft]))["change-id"];
   await other.locator(".production-panel").waitFor(patient);
   expect(await other.locator(".tag-chips").count()).toBe(0);
@@ -194,6 +194,11 @@ test("a reader sees both modes and writes nothing", async () => {
   await sees(other, "This scene has no shots yet.");
   expect(await button(other, "Add shot").count()).toBe(0);
   expect((await ada.client.ask([":drafts", draft]))["change-id"]).toBe(before);
+
+  await chooseFromMenu(page, "Shot List Mode");
+  await button(page, "Add shot").click();
+  await other.locator(".panel-shot").click({ button: "right", ...patient });
+  expect(await other.locator(".panel-list [draggable=true], [role=menu]").count()).toBe(0);
 });
 
 test("shots are planned and printed, pages locked, and the cast report saved", async () => {

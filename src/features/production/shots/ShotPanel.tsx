@@ -94,6 +94,7 @@ function ShotPanel() {
       <div className="panel-list">
         <OrderableList
           listId=":production/shot-list"
+          isFixed={!mayWrite}
           items={order}
           listItem={({ "item-id": id }) => id && <PanelShot id={id} order={order} />}
           onDrop={(after, id) => reorder(id, after)}
