@@ -52,6 +52,7 @@ const facts = {
   marking: [[":edit", ":draft", ":tracking-base-id"], "s1"],
   main: [[":edit", ":draft"], { master: true, "script-id": "s1" }],
   member: [[":projects"], dict([["p1", { role: "author" }]])],
+  draftOnly: [[":scripts", "s1", ":role"], null],
   projectless: [[":scripts", "s1", ":project-id"], null],
   scheduled: [[":projects"], dict([["p1", { "schedule-script-id": "s2" }]])],
   text: [
@@ -197,6 +198,8 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["", "PageDown", "text", ":focus/scroll-by", true],
   ["desk", "Ctrl+g", "body", ":desk/open-last-script", true],
   ["documents", "Ctrl+g", "text", ":commands.step/go-to-beat", true],
+  ["documents main", "Ctrl+Shift+I", "text", ":scripts/start-rename", true],
+  ["documents main draftOnly", "Ctrl+Shift+I", "text", ":scripts/start-rename", false],
   ["searching", "Ctrl+g", "search-input", ":search/next-result", true],
   ["searching", "Enter", "replace-input", ":search/replace-one", true],
   ["searching", "Enter", "text", ":search/replace-one", false],

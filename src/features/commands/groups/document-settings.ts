@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { mayAct } from "@client/core/records/rights";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { Keyword } from "@model/data";
@@ -32,9 +33,10 @@ export const documentSettingEntries: readonly CommandEntry[] = [
     // A document has no more than its name there.
     event(state) {
       const id = isDocumentFlavour(state) && editedScriptId(state);
-      return id
-        ? event(":scripts/start-rename", { "script-id": id })
-        : event(":doc-menu/open-panel", { kind: ":info" });
+      if (!id) return event(":doc-menu/open-panel", { kind: ":info" });
+      return mayAct(state, ":scripts/update") === false
+        ? undefined
+        : event(":scripts/start-rename", { "script-id": id });
     },
     descs: ["Document info", "Rename document"],
   },
