@@ -143,7 +143,7 @@ export async function writeTogether(client: TestClient, session: Session): Promi
   } catch (error) {
     const problems = all.flatMap((window) => window.problems);
     const states = windows.map(({ state: { topic, edit } }) => print([topic, edit?.loading, edit?.wip]));
-    throw new Error([`Seed ${seed} failed`, ...problems, ...states].join("\n"), { cause: error });
+    throw new Error([`Seed ${seed} failed: ${error}`, ...problems, ...states].join("\n"), { cause: error });
   } finally {
     for (const window of all) window.crash();
   }
