@@ -78,6 +78,7 @@ function Lead({ id, row, paragraph, beat, isEditing, isInInbox }: Shown) {
   const { dispatch, text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const isNarrow = useQuery(":window/narrow?");
+  const isEditable = useQuery(":outline/editable?");
   const sceneFormat = lookup(useQuery(":document/format").elements, ":scene");
   const status = useBeatStatus(beat);
   if (isEditing)
@@ -113,11 +114,12 @@ function Lead({ id, row, paragraph, beat, isEditing, isInInbox }: Shown) {
         {statusLabel && <span className="off-screen">{statusLabel}</span>}
       </span>
     );
+  const open = isEditable ? text("board/edit-beat", "Edit beat") : text("board/open-card", "Open card");
   return (
     <button
       type="button"
       className="row-icon"
-      aria-label={[text("board/edit-beat", "Edit beat"), statusLabel].filter(Boolean).join(", ")}
+      aria-label={[open, statusLabel].filter(Boolean).join(", ")}
       onClick={(click) => {
         click.stopPropagation();
         dispatch(event(":nav-outline/select-item", { "beat-id": id, "inbox?": isInInbox }));

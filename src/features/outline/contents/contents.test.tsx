@@ -47,6 +47,7 @@ type Place = {
   readonly isInInbox?: boolean;
   readonly isSeason?: boolean;
   readonly isNarrow?: boolean;
+  readonly isReader?: boolean;
   readonly app?: string;
 };
 
@@ -70,14 +71,19 @@ test.each(["kestranepro", "plumetta"])("a double click opens a beat of the inbox
   expect(lastSent({ isInInbox: true, app }, press)).toBe(":nav-outline/select-item");
   const arrow = (row: HTMLElement) => row.querySelector<HTMLElement>("[aria-label='Edit beat']")!.click();
   expect(lastSent({ isInInbox: true, app }, arrow)).toBe(":nav-outline/select-item");
+  // Whoever may not edit it can still read it there.
+  const readersArrow = (row: HTMLElement) =>
+    row.querySelector<HTMLElement>("[aria-label='Open card']")!.click();
+  expect(lastSent({ isInInbox: true, isReader: true, app }, readersArrow)).toBe(":nav-outline/select-item");
 });
 
 /** The last event that this gesture on a beat's row sends. */
 function lastSent(place: Place, gesture: (row: HTMLElement) => void): unknown {
-  const { isInInbox = false, isSeason = false, isNarrow = false, app: flavour } = place;
+  const { isInInbox = false, isSeason = false, isNarrow = false, isReader = false, app: flavour } = place;
   const document = { paragraphs: dict([["b", { id: "b", kind: ":outline/beat", title: { t: "Storm" } }]]) };
   const environment = { app: flavour, window: { "narrow?": isNarrow } };
-  const state = { document, edit: { "bible?": isSeason }, "env-info": environment };
+  const edit = { "bible?": isSeason, "readonly?": isReader, draft: { id: "d" } };
+  const state = { topic: [":drafts", "d"], document, edit, "env-info": environment };
   const { subscribe } = testSystem({ state: state as unknown as State });
   const dispatched: unknown[] = [];
   const dispatch: App["dispatch"] = ([id]) => void dispatched.push(id);
