@@ -101,7 +101,8 @@ export const snapshotEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+Alt+s"),
-    "required-contexts": [":editing", ":text"],
+    // There are no copies of a copy.
+    "required-contexts": [":editing", ":text", ":main-draft?"],
     event: event(":snapshots/prepare-adding", { intent: ":working-copy" }),
     descs: phrases(["Create", "New", "Start", "Add"], ["branch copy", "alternate version", "working copy"]),
   },
