@@ -74,14 +74,26 @@ test.each<[dialog: string, flag: Keyword, opening?: AppEvent]>([
   expect(found).toEqual([true, false, true, false, true, false, true, false]);
 });
 
-test("a question about a version can't be answered in the draft that follows it", async () => {
-  await go(version);
+const link = topic(":reviews-pre", "token");
+
+test.each([
+  ["a version", version],
+  ["a review's link", link],
+])("a question about %s can't be answered in the draft that follows it", async (_, from) => {
+  await go(from);
   window.app.dispatch(
     event(":ui.prompt/open", { message: "Revert?", then: event(":share-modal/toggle", {}) }),
   );
   await go(there);
   const { edit, "desk/state": desk } = window.state;
   expect([edit?.ui?.prompt, desk?.["main-modal"]?.["open?"]]).toEqual([null, false]);
+});
+
+test("whoever begins a review at its link keeps what is open there", async () => {
+  await go(link);
+  window.app.dispatch(toggle(":settings/modal-open?"));
+  await go(topic(":reviews", "review" as never, drafts[0]!));
+  expect(isOpen(":settings/modal-open?")).toBe(true);
 });
 
 test("what opens with a draft is there, and stays when that is loaded anew, as the palette always does", async () => {

@@ -2,7 +2,7 @@
 
 import type { Effects } from "@client/core/loop/effects";
 import { event } from "@client/core/loop/events";
-import { onTopic } from "@client/core/routes/topics";
+import { onTopic, type Topic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
@@ -31,11 +31,15 @@ export const closingWithScreen = (state: State): Effects => ({
   ],
 });
 
-// Not ":reviews-pre": whoever has begun a review there goes on in it under another topic.
+/** What is only loaded anew keeps them. Whoever has begun a review at its link goes on in it under another topic. */
+const goesOn = (open: Topic | undefined, next: Topic): boolean =>
+  equal(next, open) || (open?.[0] === ":reviews-pre" && next[0] === ":reviews");
+
 for (const kind of [
   ":drafts",
   ":merge",
   ":reviews",
+  ":reviews-pre",
   ":revisions",
   ":revisions/hub",
   ":snapshots",
@@ -43,6 +47,5 @@ for (const kind of [
   ":snapshots/compare-current",
 ] as const)
   onTopic(kind, {
-    // What is only loaded anew keeps them.
-    exit: (state, next) => (equal(next, state.topic) ? undefined : closingWithScreen(state)),
+    exit: (state, next) => (goesOn(state.topic, next) ? undefined : closingWithScreen(state)),
   });
