@@ -1,14 +1,17 @@
 // What somebody changes stays, whatever form of another one stood open meanwhile, and every window shows it.
 import { type AppEvent, event } from "@client/core/loop/events";
 import { isSaving } from "@client/core/records/mutate";
+import { topic } from "@client/core/routes/topics";
 import { accountSettingPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { oneWriter, TestBrowser, type TestWindow } from "@client/sync/test-window";
 import type { TextFields } from "@features/desk/scripts/unsent-changes";
-import { getIn, type Path } from "@model/data";
+import { conclusionText } from "@features/reviews/queries";
+import { getIn, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import type { DraftId } from "@model/document/paragraph";
 import { mainOrder, orderIds, orderParagraphs } from "@model/document/paragraph";
-import { newScript, share, signedUp, testService } from "@service/test-client";
+import { newScript, share, signedUp, testService, thenOf } from "@service/test-client";
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import "./features";
 import "./late";
@@ -184,6 +187,57 @@ describe.each(["held", "was away"])("where the line %s", (line) => {
         return baseId && getIn(snapshots, [":drafts", draft, ":by-id", baseId]);
       },
     ));
+});
+
+/** A review by Bob, who has typed a conclusion in a window that shows it. */
+async function typingConclusion(typed: string) {
+  const [window] = await open("bob");
+  const request = { "draft-id": draft, "full?": true, delivery: ":email", email: "bob@example.com" };
+  const id = String(thenOf(await ada.mutate(":reviews/create", request))["review-id"]);
+  const enter = () => {
+    send(window, event(":transition", { topic: topic(":reviews", id, draft as DraftId) }));
+    return window.until(() => window.state.edit?.["review-id"] === id);
+  };
+  await enter();
+  const type = (v: string) => send(window, event(":settings/keep-unsent", { p: conclusionText(id), v }));
+  type(typed);
+  const conclude = (conclusion: string) => bob.mutate(":reviews/conclude", { "review-id": id, conclusion });
+  const concluded = () => window.until(() => lookup(window.state["review-info"], id)?.["resolved-at"]);
+  return { window, id, enter, type, conclude, concluded };
+}
+
+const SENT = "A strong start. Cut the end.";
+const OTHER = "Who is the man?";
+
+test.each<[typed: string, meanwhile: string, handedBack: readonly string[]]>([
+  [OTHER, "the window shows the review", [`“${OTHER}”`]],
+  [OTHER, "its line is away", [`“${OTHER}”`]],
+  [OTHER, "it shows the desk", [`“${OTHER}”`]],
+  [`${SENT}\n`, "the window shows the review", []],
+  // Typed on elsewhere.
+  ["A strong st", "the window shows the review", []],
+])("after %j was typed, the review is concluded on another device while %s", async (...row) => {
+  const [typed, meanwhile, handedBack] = row;
+  const { window, enter, conclude, concluded } = await typingConclusion(typed);
+  if (meanwhile === "its line is away") window.disconnect();
+  if (meanwhile === "it shows the desk") window.leave();
+  await conclude(SENT);
+  if (meanwhile === "its line is away") window.reconnect();
+  if (meanwhile === "it shows the desk") await enter();
+  await concluded();
+  await expect.poll(() => window.notices).toEqual(handedBack);
+  // Once is enough.
+  window.leave();
+  await enter();
+  expect(window.notices).toEqual(handedBack);
+});
+
+test("what is typed while a conclusion is on its way comes back", async () => {
+  const { window, id, type, concluded } = await typingConclusion(SENT);
+  send(window, event(":reviews/conclude", { "review-id": id, conclusion: SENT }));
+  type(`${SENT} Or the middle?`);
+  await concluded();
+  await expect.poll(() => window.notices).toEqual([`“${SENT} Or the middle?”`]);
 });
 
 test("who leaves a draft before its answers come types on in another one", async () => {

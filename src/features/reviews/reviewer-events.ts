@@ -6,7 +6,6 @@ import { pageWindowTopParagraphId } from "@client/core/state/accessors";
 import { positionPath } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { values } from "@model/data";
-import { conclusionText } from "./queries";
 import { reviewById, toolsOps } from "./state";
 import { toReview } from "./topics";
 
@@ -87,7 +86,7 @@ handle(":reviews/conclude", ({ state, text }, { tries = 0, ...conclusion }) => {
   }
   const request = {
     action: action(":reviews/conclude", conclusion),
-    then: event(":settings/keep-unsent", { p: conclusionText(id), v: null }),
+    then: event(":reviews/hand-back-conclusion", { "review-id": id }),
     "error-notice": { "default-message": text("reviews/conclude-error", "Error concluding review.") },
   };
   return { "apply-ops": done, mutate: [request] };

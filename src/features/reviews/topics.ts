@@ -32,6 +32,8 @@ declare module "@client/core/loop/events" {
     ":reviews/closed": { readonly "review-id": string; readonly reply?: HttpFailure };
     /** In another window. This one would go on offering comments. */
     ":reviews/concluded": { readonly "review-id": string };
+    /** The form is gone: what was typed there and isn't in the conclusion comes back, once. */
+    ":reviews/hand-back-conclusion": { readonly "review-id": string };
   }
 }
 
@@ -99,6 +101,7 @@ function onConnect({ edit }: State): Effects | undefined {
     remote: question(":review-info", id),
     "force?": true,
     then: event(":comments/reload-for-draft"),
+    "and-then": event(":reviews/hand-back-conclusion", { "review-id": id }),
     "on-error": event(":reviews/closed", { "review-id": id }),
   });
   return { dispatch: [fetch] };
@@ -127,6 +130,28 @@ handle(":reviews/load-failed", ({ state, text }, { topic, reply }) => {
   };
 });
 
+function typedConclusion(state: State, id: string): string {
+  const typed = getIn(state, unsentTextPath(state["current-account"]?.id, conclusionText(id)));
+  return typeof typed === "string" ? typed.trim() : "";
+}
+
+const handBack = (conclusion: string) =>
+  event(":comments/hand-back-unfinished", { contents: [{ t: conclusion }] });
+
+handle(":reviews/hand-back-conclusion", ({ state }, { "review-id": id }) => {
+  const review = reviewById(state, id);
+  const typed = typedConclusion(state, id);
+  if (!typed || !review?.["resolved-at"]) return;
+  // Another window may have gone on from the same words.
+  const isSent = review.conclusion?.startsWith(typed);
+  return {
+    dispatch: eventList(
+      !isSent && handBack(typed),
+      event(":settings/keep-unsent", { p: conclusionText(id), v: null }),
+    ),
+  };
+});
+
 handle(":reviews/closed", ({ state, text }, { "review-id": id, reply }) => {
   if (state.topic?.[0] !== ":reviews" || state.topic[1] !== id || (reply && reply.status !== 404)) return;
   const notice = event(":notifications/show", {
@@ -134,14 +159,9 @@ handle(":reviews/closed", ({ state, text }, { "review-id": id, reply }) => {
     kind: ":warn",
     message: text("reviews/removed", "Review was removed"),
   });
-  const conclusion = getIn(state, unsentTextPath(state["current-account"]?.id, conclusionText(id)));
   return {
     "drop-typing": true,
-    "dispatch-first": eventList(
-      event(":comments/hand-back-unfinished"),
-      typeof conclusion === "string" &&
-        event(":comments/hand-back-unfinished", { contents: [{ t: conclusion }] }),
-    ),
+    "dispatch-first": [event(":comments/hand-back-unfinished"), handBack(typedConclusion(state, id))],
     "dispatch-after": [event(":transition", { topic: topicOf(":desk"), dispatch: [notice] })],
   };
 });
@@ -203,6 +223,7 @@ handle(":reviews/loaded", (context, { topic }) => {
         review.outline && event(":ui/toggle-on", boardFlag),
         event(":document/index"),
         !linked && event(":comments/reload-for-draft"),
+        event(":reviews/hand-back-conclusion", { "review-id": review.id }),
       ),
       {
         event: event(":settings/remember-focus-auto", { "draft-id": review.id, "init?": true }),
