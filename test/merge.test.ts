@@ -368,3 +368,24 @@ test("a line lost while typing and while merging, and a co-writer who is offline
   await late.locator("#nav-bar-home-button").click();
   await sees(late, "They are in a new branch copy");
 });
+
+test("who was given only the main draft makes a copy of it, finds back, and merges it", async () => {
+  const draft = await ada.newDraft([[":action", "Rain on the window."]]);
+  await ada.share(draft, ben);
+  const page = await ben.open(`/drafts/${draft}`);
+  await writable(page);
+  await button(page.locator("#editor-bar"), "New Branch Copy").click();
+  await choose(page, "Private Copy for Me");
+  await page.locator("dialog button:focus", { hasText: "Create Branch Copy" }).press("Enter");
+  await page.locator(".draft-chip.is-current", { hasText: "Branch copy" }).waitFor(patient);
+  await writable(page);
+  await append(page, "Rain on the window", " Thunder.");
+  await page.locator(".draft-chip-face", { hasText: "Main Draft" }).click();
+  await page.locator(".draft-chip.is-current", { hasText: "Main Draft" }).waitFor(patient);
+  await page.goBack();
+  await button(page, "Merge").click(patient);
+  await button(page, "Merge into Main").click(patient);
+  await page.locator(".merge-confirmation").getByText("Accept").click();
+  await button(page, "Confirm Merge").click();
+  await expect.poll(() => ada.texts(draft), patient).toEqual([[":action", "Rain on the window. Thunder."]]);
+});

@@ -78,7 +78,7 @@ const Step = ({ isMerging = false }: { readonly isMerging?: boolean }) => (
   </span>
 );
 
-function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): MenuButtonProps | undefined {
+function useBranchMenu(copy: KnownDraft | undefined, hasMain: boolean): MenuButtonProps | undefined {
   const { text } = useApp();
   const named = { "draft-id": copy?.id };
   const mayWrite = useMayWrite();
@@ -95,7 +95,7 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
   const items: MenuItems = [
     mayRename && menuEntry(text("rename", "Rename"), ":phosphor/note-pencil", rename),
     mayWrite &&
-      !isDraftOnly &&
+      hasMain &&
       !copy["merged-at"] &&
       menuEntry(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", toMerge(copy.id)),
     mayPublish &&
@@ -151,6 +151,8 @@ function useWhereabouts() {
   const drafts = useDraftsOf(script);
   const mainId = script?.["master-id"];
   const isSnapshot = isSnapshotTopic(shownTopic);
+  // It may be the main draft.
+  const isDraftOnly = script?.["access-level"] === ":draft";
   const isLoading = ![
     useQuery(":page/rendered?"),
     useQuery(":drafts/soft-reload?"),
@@ -163,7 +165,8 @@ function useWhereabouts() {
     open: drafts.find(({ id }) => id === openId),
     mainId,
     isOnMain: isLoading || !script || openId === mainId,
-    isDraftOnly: script?.["access-level"] === ":draft",
+    isDraftOnly,
+    hasMain: !isDraftOnly || drafts.some(({ id }) => id === mainId),
     isBible: Boolean(script?.info?.["bible?"]),
     isSnapshot,
     snapshots,
@@ -174,10 +177,10 @@ function useWhereabouts() {
 type Where = { readonly where: ReturnType<typeof useWhereabouts> };
 
 function Drafts({ where }: Where) {
-  const { shown, more, mainId, isOnMain, isDraftOnly, isBible, isSnapshot, viewed } = where;
+  const { shown, more, mainId, isOnMain, hasMain, isBible, isSnapshot, viewed } = where;
   const { text } = useApp();
   const isMergeHovered = useOpen(mergeHovered);
-  const branchMenu = useBranchMenu(shown, isDraftOnly);
+  const branchMenu = useBranchMenu(shown, hasMain);
   const mayWrite = useMayWrite();
   const isMainCurrent = isOnMain && !isSnapshot;
   const isCopyCurrent = !isOnMain && !isSnapshot;
@@ -188,11 +191,9 @@ function Drafts({ where }: Where) {
           icon=":phosphor/file-text"
           label={text("main-draft", "Main Draft")}
           isCurrent={isMainCurrent}
-          className={isDraftOnly && !isMainCurrent ? "is-closed" : isMergeHovered && "is-hovered"}
+          className={!hasMain && !isMainCurrent ? "is-closed" : isMergeHovered && "is-hovered"}
           leadsTo={
-            !isMainCurrent &&
-            !isDraftOnly &&
-            mainId && [mainId, text("drafts/back-to-main", "Back to Main Draft")]
+            !isMainCurrent && hasMain && mainId && [mainId, text("drafts/back-to-main", "Back to Main Draft")]
           }
           menu={
             isMainCurrent &&
@@ -361,7 +362,7 @@ function ResetButton({ isMerged }: { readonly isMerged: boolean }) {
 export function EditorToolbar() {
   const { navigate, text } = useApp();
   const where = useWhereabouts();
-  const { open, mainId, isLoading, isOnMain, isDraftOnly, isBible, isSnapshot } = where;
+  const { open, mainId, isLoading, isOnMain, hasMain, isBible, isSnapshot } = where;
   const isBoard = useOpen(":outline/board?");
   const isDocument = useQuery(":plumetta?");
   const hasLeftPin = useSidebar("sidebar")?.isFloating;
@@ -389,6 +390,7 @@ export function EditorToolbar() {
             small
             extraClass="ml-auto"
             icon=":snapshots/archive"
+            disabled={!hasMain}
             onClick={navigate(topic(":drafts", mainId))}
           >
             {text("drafts/archived", "Archived Draft")}
@@ -403,7 +405,7 @@ export function EditorToolbar() {
       {!isSnapshot && <LearnAboutAi />}
       {!isBible && <SnapshotsMenu where={where} />}
       {isSnapshot && <ResetButton isMerged={Boolean(open?.["merged-at"])} />}
-      {open && !isOnMain && !isDraftOnly && !isSnapshot && !open["merged-at"] && <MergeButton id={open.id} />}
+      {open && !isOnMain && hasMain && !isSnapshot && !open["merged-at"] && <MergeButton id={open.id} />}
       {!isBoard && <Placed at="editor-bar-end" otherwise={<span className="editor-bar-room" />} />}
     </div>
   );
