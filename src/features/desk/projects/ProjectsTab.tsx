@@ -53,7 +53,11 @@ export function ProjectsHeader() {
         <IconButton
           icon=":phosphor/users"
           size={20}
-          tooltip={text("desk/members-button", "Manage Members")}
+          tooltip={
+            roleAllows(project.role, ":invitations/create")
+              ? text("desk/members-button", "Manage Members")
+              : text("collab/collaborators", "Collaborators")
+          }
           onClick={manageMembers(project)}
         />
       )}
