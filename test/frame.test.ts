@@ -240,6 +240,21 @@ test("in focus mode the bar goes away and comes back under the pointer", async (
   await page.getByRole("toolbar", { name: "Editor toolbar" }).getByText("Main Draft").waitFor();
 });
 
+test("in focus mode the bar lies over no button of a developed note or of the board", async () => {
+  const writer = await Writer.signUp(product);
+  const { note, ops } = newNoteOps({ title: { t: "Storm" } });
+  const act = newParagraph(":outline/beat", { title: { t: "Night" } });
+  const draft = await writer.newDraft([[":action", "Rain"]]);
+  await writer.edit(draft, ...ops, [":insert-paragraphs-after", { path: beatsPath, paragraphs: [act] }]);
+  const page = await writer.open(`/drafts/${draft}?view=develop&note-id=${note.id}`);
+  await button(page, "Close fullscreen").waitFor(patient);
+  await press(page, "Control+d");
+  await page.locator("#navbar.is-hidden").waitFor();
+  expect(await covered(page.locator(".note-panel > header"))).toEqual([]);
+  await press(page, "Control+Alt+b");
+  expect(await covered(page.locator("#board-page header").first())).toEqual([]);
+});
+
 test("writing goes on at the caret after the bars' menus and switches", async () => {
   const { page, saved } = await writing();
   await button(page, "Script").click();

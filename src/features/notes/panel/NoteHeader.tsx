@@ -1,6 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { isFloating } from "@client/shell/layout/layout-state";
+import { useSidebar } from "@client/shell/sidebar/Sidebar";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
@@ -135,7 +135,7 @@ export function NoteHeader({ id, place }: { readonly id: ShownId | undefined; re
   const { icon } = useNoteKind(note);
   const mayWrite = useQuery(":write-access?");
   const isResearch = place === "research";
-  const isBesidePin = isFloating(useQuery(":sidebar-left")) && isResearch;
+  const isBesidePin = useSidebar("sidebar")?.isFloating && isResearch;
   const isMaterial = place === "material";
   const close =
     isMaterial && id
