@@ -52,7 +52,7 @@ declare module "@client/core/loop/events" {
       /** No field stays that the writer could be typing in. */
       readonly "leaves-all?"?: boolean;
     };
-    /** A draft opens. Who comes back to their word types on before it is there. */
+    /** A draft opens. Some type before it is there, such as who comes back to their word. */
     ":settings/await-caret": null;
   }
 }
@@ -128,7 +128,7 @@ handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, "draft-id
 handle(":settings/await-caret", ({ state }) => {
   const caret = keptCaret(state);
   // Whether that of a closed window counts is known only once the draft is there.
-  return caret && caret["read-at"] === undefined ? { "hold-words": true } : undefined;
+  return { "hold-words": { "new?": !caret || caret["read-at"] !== undefined } };
 });
 
 /** A co-writer or a merge may have changed the words; it stays behind the same ones, or else before the same ones. */

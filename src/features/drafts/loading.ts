@@ -279,7 +279,10 @@ handle(":drafts/load-failed", ({ state, text }, { topic, "refused?": isRefused }
       };
   const told = event(":notifications/show", { kind: ":error", ...notice });
   // A guest is led on from the desk, which would take an earlier notice away.
-  return { dispatch: [event(":transition", { topic: topicOf(":desk"), dispatch: [told] })] };
+  return {
+    dispatch: [event(":transition", { topic: topicOf(":desk"), dispatch: [told] })],
+    "drop-typing": true,
+  };
 });
 
 handle(":drafts/part-loaded", ({ state }, { topic, loaded, errored }) => {

@@ -168,7 +168,7 @@ handle(":drafts/loaded", (context, { topic }) => {
   const [mainId, forkId] = [script?.["master-id"], draft["fork-snapshot-id"]];
   const elsewhere = mainId ? topicOf(":drafts", mainId) : topicOf(":desk");
   const next = forkId && draft.id ? topicOf(":snapshots/compare-current", forkId, draft.id) : elsewhere;
-  return { dispatch: [event(":transition", { topic: next, "leaves?": true })] };
+  return { dispatch: [event(":transition", { topic: next, "leaves?": true })], "drop-typing": true };
 });
 
 // A copy that opened from this device's cache learns only afterwards that it is closed.

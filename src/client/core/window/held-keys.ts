@@ -165,6 +165,8 @@ type AwaitedText = {
   readonly kind: "text";
   /** It is being loaded, or its editor. That may take long, so whatever isn't for it works meanwhile. */
   isLoading: boolean;
+  /** Its writer knows of no caret there. Until they begin a word, keys are for the page. */
+  readonly isNew?: boolean;
   /** For keys that can't wait any longer while nothing has the keyboard. */
   readonly write: WriteKey;
 };
@@ -207,8 +209,11 @@ const awaitedText = () => (awaited?.what.kind === "text" ? awaited.what : undefi
 let turns = 0;
 let holding: AbortController | undefined;
 
+/** A draft opens that its writer may only want to read. */
+const isGuess = (): boolean => held.length === 0 && Boolean(awaitedText()?.isNew);
+
 /** Keys wait for a field at present, or for their turn. */
-export const areKeysHeld = (): boolean => holding !== undefined;
+export const areKeysHeld = (): boolean => holding !== undefined && !isGuess();
 
 const goesOn = (pressed: KeyboardEvent): boolean =>
   awaited !== undefined && pressedAt(pressed) > awaited.blindUntil;
@@ -361,6 +366,7 @@ export function isWriting(pressed: KeyboardEvent): boolean {
 
 /** Whether it is for a text that is still to come, and so keeps its place among the words. */
 function isForText(pressed: KeyboardEvent): boolean {
+  if (isGuess()) return pressed.key !== " " && (writesSign(pressed) || isOfInputMethod(pressed));
   const chord = keyChord(keyDescriptor(pressed)) ?? "";
   // Before the first word there is nothing in it to copy or to undo. On a Mac the browser has Y.
   if (/^Mod-([CXZ]|S-Z)$/.test(chord) || (chord === "Mod-Y" && pressed.ctrlKey)) return held.length > 0;
@@ -548,17 +554,20 @@ export function holdKeys(
  * What is written waits for a text that is being loaded, and some seconds more until that takes the keyboard. When it
  * doesn't come, `write` gets the keys.
  */
-export function holdWords(window: Window, isLoading: () => boolean, write: WriteKey): void {
+export function holdWords(window: Window, isLoading: () => boolean, write: WriteKey, isNew = false): void {
+  // What they wait for already is more than a guess.
+  if (isNew && areKeysHeld()) return;
   const { document } = window;
   const hasKeyboard = () => {
     // Keys that wait already may do so for what is still on the screen.
     text.isLoading ||= isNowhere(document);
     if (!text.isLoading) return false;
-    if (!isLoading()) return isInText(document);
+    if (!isLoading()) return isInText(document) || isGuess();
     asked.until = performance.now() + BLIND_MS;
     return false;
   };
-  const text: AwaitedText = { kind: "text", isLoading: awaitedText()?.isLoading ?? !areKeysHeld(), write };
+  const isOnlyLoading = awaitedText()?.isLoading ?? !areKeysHeld();
+  const text: AwaitedText = { kind: "text", isLoading: isOnlyLoading, isNew, write };
   // The button that has led here would take the first space.
   const { activeElement } = document;
   if (text.isLoading && activeElement instanceof HTMLElement && activeElement.matches("button, a"))

@@ -34,8 +34,8 @@ declare module "@client/core/loop/effects" {
      * it, as on the title page, hands over what was typed, and the rest must not go into the script.
      */
     readonly "before-reload"?: { readonly "in-text?": boolean };
-    /** A draft opens in which the writer goes on: their next words wait for its text. */
-    readonly "hold-words"?: true;
+    /** A draft opens: the next words wait for its text. In a new one the writer has no caret to go on at. */
+    readonly "hold-words"?: true | { readonly "new?": boolean };
     /** Comes when the writer pauses, unless they type for what it opens. */
     readonly "after-typing"?: AppEvent;
   }
@@ -170,10 +170,11 @@ function isFieldGone(target: Element, { timeStamp }: KeyboardEvent): boolean {
   return isLeft && timeStamp - goneAt < SEEN_MS && !areKeysWaiting();
 }
 
-effect("hold-words", (_, system) => {
+effect("hold-words", (what, system) => {
   const { ":app-state": app, platform } = system;
   const isLoading = () => openDraftId(app.value) !== undefined && app.value.edit?.loading !== ":done";
-  holdWords(platform.window, isLoading, (pressed) => dropKey(system, pressed));
+  const isNew = what !== true && what["new?"];
+  holdWords(platform.window, isLoading, (pressed) => dropKey(system, pressed), isNew);
 });
 
 effect("before-reload", ({ "in-text?": isInText }, system) => {
