@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { displayTitle } from "@client/core/records/script-records";
+import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { useEditedScript } from "@client/page/use-script";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -97,6 +98,8 @@ function ScreenplayInformation() {
     !title?.trim() && text("sidebar.reviews/title", "title"),
     !author?.trim() && text("sidebar.reviews/author", "author"),
   ].filter(Boolean);
+  // Who writes in a copy may only read what its script is called.
+  const mayChange = useMay(":scripts/update");
   // A document has no title page.
   const edit =
     useQuery(":plumetta?") && script.id
@@ -111,9 +114,11 @@ function ScreenplayInformation() {
             {text("sidebar.reviews/included", "We will include the following information")}
           </p>
         </div>
-        <SecondaryButton small onClick={[close, edit]}>
-          {text("sidebar.reviews/make-changes", "Make changes")}
-        </SecondaryButton>
+        {mayChange && (
+          <SecondaryButton small onClick={[close, edit]}>
+            {text("sidebar.reviews/make-changes", "Make changes")}
+          </SecondaryButton>
+        )}
       </div>
       <div className="review-information">
         {missing.length > 0 && (
