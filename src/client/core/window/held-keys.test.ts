@@ -50,6 +50,33 @@ test("keys for a text that is being loaded wait with its words, and other shortc
   expect(written).toEqual(["a", "Home", "b", "End", "a", "x", "z", "b"]);
 });
 
+test("words for a draft that opens don't go into a dialog over it, whose button keeps the keyboard", () => {
+  document.body.innerHTML = "<dialog open><button>Export</button><input /></dialog>";
+  const written = vi.spyOn(document, "execCommand").mockClear();
+  const handedBack: string[] = [];
+  let isLoading = true;
+  const open = () =>
+    holdWords(
+      window,
+      () => isLoading,
+      ({ key }) => handedBack.push(key),
+      true,
+    );
+  const button = document.querySelector("button")!;
+  button.focus();
+  open();
+  expect(document.activeElement).toBe(button);
+
+  button.blur();
+  open();
+  expect(isLeftToBrowser("L")).toBe(false);
+  document.querySelector("input")!.focus();
+  expect(isLeftToBrowser("x")).toBe(true);
+  isLoading = false;
+  vi.runAllTimers();
+  expect([written.mock.calls, handedBack]).toEqual([[], ["L"]]);
+});
+
 test("words for what the service still makes wait as long as that takes, and other shortcuts only behind them", () => {
   const heard: string[] = [];
   document.body.innerHTML = "<input id='name' /><input id='text' />";

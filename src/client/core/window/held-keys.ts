@@ -485,7 +485,9 @@ function waitFor(
       window.setTimeout(step, FRAME_MS);
       return;
     }
-    if (isLate && awaitedText() && isNowhere(window.document)) return void takeHeldKeys(true);
+    // By now something else may have the keyboard, such as a dialog.
+    const isMissed = !isReady && awaitedText()?.isLoading;
+    if (isLate && awaitedText() && (isMissed || isNowhere(window.document))) return void takeHeldKeys(true);
     // Whose words are in the text by now doesn't wait for a question.
     if (isLate && held.length > 0) giveUp();
     if (awaited) isWhereMeant = isReady;
@@ -568,9 +570,10 @@ export function holdWords(window: Window, isLoading: () => boolean, write: Write
   };
   const isOnlyLoading = awaitedText()?.isLoading ?? !areKeysHeld();
   const text: AwaitedText = { kind: "text", isLoading: isOnlyLoading, isNew, write };
-  // The button that has led here would take the first space.
+  // The button that has led here would take the first space. A dialog may stay while a draft is loaded anew by itself.
   const { activeElement } = document;
-  if (text.isLoading && activeElement instanceof HTMLElement && activeElement.matches("button, a"))
+  const stays = isNew && activeElement?.closest("dialog");
+  if (text.isLoading && !stays && activeElement instanceof HTMLElement && activeElement.matches("button, a"))
     activeElement.blur();
   const asked = waitFor(window, hasKeyboard, BLIND_MS, text);
 }
