@@ -10,6 +10,8 @@ import "./kept-caret";
 
 handle(":address/view-revisited", () => undefined);
 handle(":transition", () => undefined);
+// What this page lacks.
+document.execCommand = () => true;
 
 test("in a draft that opens for the first time keys wait from the first letter on, and Back gives the words back", () => {
   vi.useFakeTimers();
@@ -34,6 +36,19 @@ test("in a draft that opens for the first time keys wait from the first letter o
   window.dispatchEvent(new PopStateEvent("popstate", { state: "[:desk]" }));
   vi.runAllTimers();
   expect(page.events()).toContainEqual([":typing/hand-back", { typed: "Lo b" }]);
+
+  // Who goes on to another draft by keys alone writes nothing there that was for this one.
+  page.dispatch(event(":settings/await-caret"));
+  expect(isLeftToBrowser("M")).toBe(false);
+  page.system[":app-state"].value = { ...page.state, topic: topic(":drafts", "e" as DraftId) };
+  page.dispatch(event(":settings/await-caret"));
+  page.system[":app-state"].value = { ...page.state, edit: { loading: ":done" } };
+  document.body.innerHTML = "<p contenteditable='true' tabindex='0'></p>";
+  document.querySelector("p")!.focus();
+  vi.runAllTimers();
+  expect(page.events()).toContainEqual([":typing/hand-back", { typed: "M" }]);
+  document.body.innerHTML = "";
+  page.system[":app-state"].value = { ...page.state, edit: { loading: ":cache" } };
 
   // Who has typed nothing by the time it is there waits for nothing.
   page.dispatch(event(":settings/await-caret"));

@@ -167,6 +167,7 @@ type AwaitedText = {
   isLoading: boolean;
   /** Its writer knows of no caret there. Until they begin a word, keys are for the page. */
   readonly isNew?: boolean;
+  readonly draftId?: string | undefined;
   /** For keys that can't wait any longer while nothing has the keyboard. */
   readonly write: WriteKey;
 };
@@ -556,7 +557,16 @@ export function holdKeys(
  * What is written waits for a text that is being loaded, and some seconds more until that takes the keyboard. When it
  * doesn't come, `write` gets the keys.
  */
-export function holdWords(window: Window, isLoading: () => boolean, write: WriteKey, isNew = false): void {
+export function holdWords(
+  window: Window,
+  isLoading: () => boolean,
+  write: WriteKey,
+  isNew = false,
+  draftId?: string,
+): void {
+  const before = awaitedText();
+  // It was left before it was there.
+  if (before?.isNew && before.draftId !== draftId) takeHeldKeys(true);
   // What they wait for already is more than a guess.
   if (isNew && areKeysHeld()) return;
   const { document } = window;
@@ -569,7 +579,7 @@ export function holdWords(window: Window, isLoading: () => boolean, write: Write
     return false;
   };
   const isOnlyLoading = awaitedText()?.isLoading ?? !areKeysHeld();
-  const text: AwaitedText = { kind: "text", isLoading: isOnlyLoading, isNew, write };
+  const text: AwaitedText = { kind: "text", isLoading: isOnlyLoading, isNew, draftId, write };
   // The button that has led here would take the first space. A dialog may stay while a draft is loaded anew by itself.
   const { activeElement } = document;
   const stays = isNew && activeElement?.closest("dialog");

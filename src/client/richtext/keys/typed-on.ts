@@ -174,7 +174,8 @@ effect("hold-words", (what, system) => {
   const { ":app-state": app, platform } = system;
   const isLoading = () => openDraftId(app.value) !== undefined && app.value.edit?.loading !== ":done";
   const isNew = what !== true && what["new?"];
-  holdWords(platform.window, isLoading, (pressed) => dropKey(system, pressed), isNew);
+  const write = (pressed: KeyboardEvent) => dropKey(system, pressed);
+  holdWords(platform.window, isLoading, write, isNew, openDraftId(app.value));
 });
 
 effect("before-reload", ({ "in-text?": isInText }, system) => {
