@@ -22,6 +22,7 @@ const insertion: PersistMessage = {
   ],
 };
 const clean: PersistMessage = { event: [":db/clean-wip", { topic: draft }] };
+const read: PersistMessage = { event: [":db/read-wip", { topic: draft }] };
 
 /** The commands and events that the messages lead to; the command at `failing` fails. */
 async function stored(messages: readonly PersistMessage[], failing = -1): Promise<string> {
@@ -48,6 +49,11 @@ test.each<[string, PersistMessage[], string]>([
   ["another draft starts its own", [type(0, "a"), type(1, "b", topic(":drafts", "d2"))], "add add"],
   ["so does typing after a cleaning", [type(0, "a"), clean, type(1, "b")], "add clean add"],
   [
+    "and on a record that another window may have gone on with",
+    [type(0, "a"), read, type(1, "b")],
+    "add read add",
+  ],
+  [
     "and after edits that cancel out",
     [type(0, "a"), { topic: draft, ops: change({ p: 0, d: "a" }) }, type(0, "b")],
     "add update add",
@@ -66,8 +72,9 @@ test.each<[string, PersistMessage[], string]>([
   expect(await stored(messages)).toBe(expected);
 });
 
-test("after an edit that is missing none is stored until the record is new", async () => {
-  expect(await stored([type(0, "a"), type(1, "b"), clean, type(2, "c")], 0)).toBe(
-    "add :db.wip/edit-missing clean add",
-  );
+test.each([
+  ["is new", clean, "add :db.wip/edit-missing clean add"],
+  ["has been read again", read, "add :db.wip/edit-missing read add"],
+])("after an edit that is missing none is stored until the record %s", async (_, between, expected) => {
+  expect(await stored([type(0, "a"), type(1, "b"), between, type(2, "c")], 0)).toBe(expected);
 });

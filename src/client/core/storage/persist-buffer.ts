@@ -46,8 +46,12 @@ declare module "../loop/events" {
   }
 }
 
-/** After these a topic has no rows, or a whole new record. */
+/**
+ * After these a topic has no rows or a whole new record, or what follows belongs to the record that was read: another
+ * window may have written that since this one's last edit.
+ */
 const resets: ReadonlySet<DatabaseCommandKind> = new Set([
+  ":db/read-wip",
   ":db/init-wip",
   ":db/first-wip",
   ":db/reset-wip",
