@@ -407,28 +407,34 @@ test("a window that only waits for the disk is given the time to store its last 
   expect(await saved(draft)).toBe("one two");
 });
 
-test("the last words of a window that hangs while another one takes its lock are in a copy", async () => {
-  const { draft, script } = await newScript(client);
-  const browser = await TestBrowser.of(client);
-  let delay = 0;
-  browser.delay = () => delay;
-  const window = await open(browser, draft);
-  window.disconnect();
-  type(window, "one");
-  await window.stored();
-  delay = 1500;
-  type(window, " two");
-  Object.assign(browser, { delay: () => 0, patience: 100 });
-  const next = await open(browser, draft);
-  await agree("one", next);
-  await window.until(() => window.state.topic?.[0] === ":desk");
-  delay = 0;
-  window.reconnect();
-  const drafts = async () => (await client.ask([":scripts", script]))["draft-ids"] as string[];
-  await expect.poll(drafts).toHaveLength(2);
-  expect(await saved((await drafts()).find((id) => id !== draft)!)).toBe("one two");
-  expect(await saved(draft)).toBe("one");
-});
+test.each(["hangs", "found the disk full"])(
+  "the last words of a window that %s when another one takes its lock are in a copy",
+  async (trouble) => {
+    const { draft, script } = await newScript(client);
+    const browser = await TestBrowser.of(client);
+    let delay = 0;
+    browser.delay = () => delay;
+    const window = await open(browser, draft);
+    window.disconnect();
+    type(window, "one");
+    await window.stored();
+    if (trouble === "hangs") delay = 1500;
+    else browser.disk.state = "full";
+    type(window, " two");
+    if (trouble !== "hangs") await window.until(() => window.state.edit?.wip?.["outdated?"]);
+    browser.disk.state = "sound";
+    Object.assign(browser, { delay: () => 0, patience: 100 });
+    const next = await open(browser, draft);
+    await agree("one", next);
+    await window.until(() => window.state.topic?.[0] === ":desk");
+    delay = 0;
+    window.reconnect();
+    const drafts = async () => (await client.ask([":scripts", script]))["draft-ids"] as string[];
+    await expect.poll(drafts).toHaveLength(2);
+    expect(await saved((await drafts()).find((id) => id !== draft)!)).toBe("one two");
+    expect(await saved(draft)).toBe("one");
+  },
+);
 
 test("a draft that was left keeps its lock until the last words are on disk", async () => {
   const { draft } = await newScript(client);

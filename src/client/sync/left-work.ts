@@ -176,8 +176,9 @@ handle(":db.wip/lock-lost", (context, { topic, "edits-missing?": isMissing }) =>
       "apply-ops": [letGo, ...setWip({ lock: ":waiting" })],
       ...lockEffects(topic, event(":drafts/read-wip", { topic })),
     };
+  const lacksEdits = isMissing || edit.wip["outdated?"];
   const copy: RescuedWork | undefined =
-    isMissing && edit.wip["persisted?"] ? { ...rescueOf(context, false), "copy?": true } : undefined;
+    lacksEdits && edit.wip["persisted?"] ? { ...rescueOf(context, false), "copy?": true } : undefined;
   return {
     "leave-field": true,
     "rescued-work/add": copy && { works: [copy], "hand-over?": true },

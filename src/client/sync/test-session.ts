@@ -73,6 +73,12 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     for (const letter of shownLetters(before)) if (!letters.includes(letter)) deleted.add(letter);
   };
 
+  const isSettledInDraft = (window: TestWindow) => {
+    // Another tab may have sent it there, also late.
+    if (window.state.topic?.[0] === ":desk") window.enter(draft);
+    return window.isSettled;
+  };
+
   try {
     for (let turn = 1; turn <= turns; turn++) {
       const at = random.below(3);
@@ -117,10 +123,7 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     first.disk.state = "sound";
     for (const window of windows) window.reconnect();
     for (const window of windows) {
-      await window.until(() => {
-        if (window.state.topic?.[0] === ":desk") window.enter(draft);
-        return window.isSettled;
-      });
+      await window.until(() => isSettledInDraft(window));
       // Edits that fit nowhere have taken their window to a copy of the draft.
       await window.settled();
       if (window.state.topic?.[1] !== draft) window.enter(draft);
@@ -130,15 +133,21 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     }
     const { document, "change-id": head } = await storedDraft(client, draft);
     for (const window of windows) {
-      await window.until(() => window.isSettled && window.state.outbox?.["base-id"] === head);
+      await window.until(() => isSettledInDraft(window) && window.state.outbox?.["base-id"] === head);
       expect(documentDifference(comparable(window.state.document!), comparable(document))).toBeNull();
     }
     checkOrders({ document });
-    const letters = shownLetters({ document });
+    let letters = shownLetters({ document });
+    const ids = (await client.ask([":scripts", script]))["draft-ids"] as readonly string[];
+    // Edits that fit nowhere would have become a copy. So do those of a tab that hung, or had no room on the disk, when
+    // another one took its lock.
+    if (!inTabs) expect(ids).toEqual([draft]);
+    for (const id of ids.filter((other) => other !== draft)) {
+      const copied = shownLetters({ document: (await storedDraft(client, id)).document });
+      letters += [...copied].filter((letter) => !letters.includes(letter)).join("");
+    }
     if (!deletes) expect([...letters].sort().join("")).toBe([...typed].sort().join(""));
     expect([...typed].filter((letter) => !letters.includes(letter) && !deleted.has(letter))).toEqual([]);
-    // Edits that fit nowhere would have become a copy.
-    expect((await client.ask([":scripts", script]))["draft-ids"]).toEqual([draft]);
     return all.flatMap((window) => window.problems);
   } catch (error) {
     const problems = all.flatMap((window) => window.problems);
