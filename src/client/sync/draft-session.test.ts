@@ -436,6 +436,28 @@ test.each(["hangs", "found the disk full"])(
   },
 );
 
+test("what is typed while a record is written anew goes into the copy alone when the lock is lost", async () => {
+  const { draft, script } = await newScript(client);
+  const browser = await TestBrowser.of(client);
+  const window = await open(browser, draft);
+  window.disconnect();
+  type(window, "one");
+  await window.stored();
+  browser.disk.state = "stuck";
+  const topic = window.state.topic!;
+  window.app.dispatch(event(":db.wip/init", { topic }));
+  type(window, " two");
+  window.app.system[":draft-locks"].release(draft as DraftId);
+  window.app.dispatch(event(":db.wip/lock-lost", { topic, "edits-missing?": true }));
+  browser.disk.state = "sound";
+  await agree("one", await open(browser, draft));
+  window.reconnect();
+  const drafts = async () => (await client.ask([":scripts", script]))["draft-ids"] as string[];
+  await expect.poll(drafts).toHaveLength(2);
+  expect(await saved((await drafts()).find((id) => id !== draft)!)).toBe("one two");
+  expect(await saved(draft)).toBe("one");
+});
+
 test("a draft that was left keeps its lock until the last words are on disk", async () => {
   const { draft } = await newScript(client);
   const browser = await TestBrowser.of(client);

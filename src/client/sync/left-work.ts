@@ -14,7 +14,7 @@ import type { Document, DraftId } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/applying/document-hash";
 import { applyPathOperations } from "@model/operations/applying/path-operations";
 import type { PathOperation } from "@model/operations/types";
-import { hasUnsentWork, makeOpsEnvelope, pendingLists, wholeOutbox } from "./outbox";
+import { handOverOps, hasUnsentWork, makeOpsEnvelope, pendingLists, wholeOutbox } from "./outbox";
 import {
   draftIdOf,
   exitWriteFailed,
@@ -176,17 +176,15 @@ handle(":db.wip/lock-lost", (context, { topic, "edits-missing?": isMissing }) =>
       "apply-ops": [letGo, ...setWip({ lock: ":waiting" })],
       ...lockEffects(topic, event(":drafts/read-wip", { topic })),
     };
-  const lacksEdits = isMissing || edit.wip["outdated?"];
+  const isStored = edit.wip["persisted?"];
+  const lacksEdits = (isMissing || edit.wip["outdated?"]) && hasUnsentWork(state);
   const copy: RescuedWork | undefined =
-    lacksEdits && edit.wip["persisted?"] ? { ...rescueOf(context, false), "copy?": true } : undefined;
+    lacksEdits && isStored ? { ...rescueOf(context, false), "copy?": true } : undefined;
   return {
     "leave-field": true,
     "rescued-work/add": copy && { works: [copy], "hand-over?": true },
     // The other window sends the stored edits; from here they would come a second time.
-    "apply-ops": [
-      ...(edit.wip["persisted?"] ? [{ p: [], unset: ":outbox" }] : []),
-      ...setWip({ lock: null }),
-    ],
+    "apply-ops": [...(isStored ? handOverOps : []), ...setWip({ lock: null })],
     "dispatch-after": [event(":transition", { topic: topicOf(":desk") })],
   };
 });
