@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { installPageListeners } from "@client/core/window/page-listeners";
+import { dict } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { expect, test, vi } from "vitest";
 import "@client/richtext/keys/keys-ahead";
@@ -37,17 +39,24 @@ test("in a draft that opens for the first time keys wait from the first letter o
   vi.runAllTimers();
   expect(page.events()).toContainEqual([":typing/hand-back", { typed: "Lo b" }]);
 
-  // Who goes on to another draft by keys alone writes nothing there that was for this one.
-  page.dispatch(event(":settings/await-caret"));
-  expect(isLeftToBrowser("M")).toBe(false);
-  page.system[":app-state"].value = { ...page.state, topic: topic(":drafts", "e" as DraftId) };
-  page.dispatch(event(":settings/await-caret"));
-  page.system[":app-state"].value = { ...page.state, edit: { loading: ":done" } };
-  document.body.innerHTML = "<p contenteditable='true' tabindex='0'></p>";
-  document.querySelector("p")!.focus();
-  vi.runAllTimers();
-  expect(page.events()).toContainEqual([":typing/hand-back", { typed: "M" }]);
-  document.body.innerHTML = "";
+  // Who goes on to another draft by keys alone writes nothing there that was for this one, where they may have a caret.
+  for (const [key, carets] of [
+    ["M", dict([])],
+    ["N", dict([["d", {}]])],
+  ] as const) {
+    const opening = { ...page.state, edit: { loading: ":cache" }, "kept-carets": carets } as State;
+    page.system[":app-state"].value = { ...opening, topic: topic(":drafts", "d" as DraftId) };
+    page.dispatch(event(":settings/await-caret"));
+    expect(isLeftToBrowser(key)).toBe(false);
+    page.system[":app-state"].value = { ...opening, topic: topic(":drafts", "e" as DraftId) };
+    page.dispatch(event(":settings/await-caret"));
+    page.system[":app-state"].value = { ...page.state, edit: { loading: ":done" } };
+    document.body.innerHTML = "<p contenteditable='true' tabindex='0'></p>";
+    document.querySelector("p")!.focus();
+    vi.runAllTimers();
+    expect(page.events()).toContainEqual([":typing/hand-back", { typed: key }]);
+    document.body.innerHTML = "";
+  }
   page.system[":app-state"].value = { ...page.state, edit: { loading: ":cache" } };
 
   // Who has typed nothing by the time it is there waits for nothing.

@@ -167,6 +167,7 @@ type AwaitedText = {
   isLoading: boolean;
   /** Its writer knows of no caret there. Until they begin a word, keys are for the page. */
   readonly isNew?: boolean;
+  /** Where only this draft's text will do. */
   readonly draftId?: string | undefined;
   /** For keys that can't wait any longer while nothing has the keyboard. */
   readonly write: WriteKey;
@@ -566,7 +567,7 @@ export function holdWords(
 ): void {
   const before = awaitedText();
   // It was left before it was there.
-  if (before?.isNew && before.draftId !== draftId) takeHeldKeys(true);
+  if (before?.draftId && draftId && before.draftId !== draftId) takeHeldKeys(true);
   // What they wait for already is more than a guess.
   if (isNew && areKeysHeld()) return;
   const { document } = window;

@@ -173,9 +173,10 @@ function isFieldGone(target: Element, { timeStamp }: KeyboardEvent): boolean {
 effect("hold-words", (what, system) => {
   const { ":app-state": app, platform } = system;
   const isLoading = () => openDraftId(app.value) !== undefined && app.value.edit?.loading !== ":done";
-  const isNew = what !== true && what["new?"];
   const write = (pressed: KeyboardEvent) => dropKey(system, pressed);
-  holdWords(platform.window, isLoading, write, isNew, openDraftId(app.value));
+  // Otherwise it may be a copy that is still to open.
+  const { "new?": isNew, id } = what === true ? {} : { ...what, id: openDraftId(app.value) };
+  holdWords(platform.window, isLoading, write, isNew, id);
 });
 
 effect("before-reload", ({ "in-text?": isInText }, system) => {
