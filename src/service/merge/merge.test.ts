@@ -35,13 +35,13 @@ const typing = (id: string, i: string): Opss => [
   [[":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }]],
 ];
 
-async function edit(draftId: string, opss: Opss) {
-  const base = { topic: [":drafts", draftId], "base-id": (await head(draftId))["change-id"] };
-  ada.send(":editor/opss", { ...base, "envelope-id": randomUUID(), opss });
-  await ada.next(":backend/ack");
+async function edit(draftId: string, opss: Opss, client = ada) {
+  const base = { topic: [":drafts", draftId], "base-id": (await head(draftId, client))["change-id"] };
+  client.send(":editor/opss", { ...base, "envelope-id": randomUUID(), opss });
+  await client.next(":backend/ack");
 }
 
-const write = (draftId: string, id: string, i: string) => edit(draftId, typing(id, i));
+const write = (draftId: string, id: string, i: string, client = ada) => edit(draftId, typing(id, i), client);
 
 async function sharedScript() {
   const { draft: main, script } = await newScript(ada);
@@ -115,6 +115,37 @@ test("a copy for everyone is for those, too, who share the main draft alone", as
   expect(await sees(hidden)).toBe(true);
 });
 
+const lines = Array.from({ length: 8 }, (_, k) => newParagraph(":action", { content: { t: `Line ${k}.` } }));
+const lineAfter = (k: number, paragraph = newParagraph(":action")): DocumentOperation => [
+  ":insert-paragraphs-after",
+  { "after-paragraph-id": lines[k]!.id, paragraphs: [paragraph] },
+];
+
+// The copy has reworded line 3, and has a new one behind line 5.
+test.each<[string, DocumentOperation, string]>([
+  ["writes in another line", typing(lines[1]!.id, "m")[0]![0]!, "done"],
+  ["removes another line", [":remove-paragraphs-after", { paragraphs: [lines[1]!] }], "done"],
+  ["adds a line elsewhere", lineAfter(1), "done"],
+  ["adds a line behind the copy's", lineAfter(3), "blocked"],
+  ["writes in that", typing(lines[3]!.id, "m")[0]![0]!, "blocked"],
+  ["removes it", [":remove-paragraphs-after", { paragraphs: [lines[3]!] }], "blocked"],
+  ["moves it", [":paragraphs/move", { "paragraph-ids": [lines[3]!.id], "to-id": lines[7]!.id }], "blocked"],
+  ["writes on where the copy does", lineAfter(5), "blocked"],
+])("who %s while a merge is reviewed has it done or blocked", async (_, operation, answer) => {
+  const { main, first, fork, heads, run } = await sharedScript();
+  await edit(main, [[[":insert-paragraphs-after", { "after-paragraph-id": first, paragraphs: lines }]]]);
+  const copy = await fork();
+  const added = newParagraph(":action", { content: { t: "New." } });
+  await edit(copy, [...typing(lines[3]!.id, "c"), [lineAfter(5, added)]]);
+  const reviewed = await heads(copy);
+  await edit(main, [[operation]]);
+  const before = await head(main);
+  await run(copy, answer, { "change-ids": reviewed });
+  const { document } = await head(main);
+  if (answer === "blocked") expect(document).toEqual(before.document);
+  else expect(document["paragraph-order"].length).toBe(before.document["paragraph-order"].length + 1);
+});
+
 test("two copies are merged one after the other, each once, and never over unseen words", async () => {
   const { script, main, first, second, fork, heads, run, texts } = await sharedScript();
   const [one, two] = [await fork(), await fork({ description: "Two" })];
@@ -125,6 +156,7 @@ test("two copies are merged one after the other, each once, and never over unsee
   await run(one, "done");
   await run(one, "done");
   expect((await ada.ask([":scripts", script]))["copy-count"]).toBe(1);
+  await write(main, second, "n");
   await run(two, "blocked", { "change-ids": reviewed });
   await run(two, "failed", { decisions: dict([[[second, ":change"], { action: ":other" }]]) });
   await run(two, "failed", { topic: [":drafts", one] });

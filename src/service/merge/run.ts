@@ -1,10 +1,11 @@
-import { entries, equal, putAll } from "@model/data";
+import { entries, putAll } from "@model/data";
 import { addsProblems } from "@model/diff/revert";
 import type { Document } from "@model/document/paragraph";
 import { copyTraits, logHints } from "@model/merge/changes";
 import { mergeActions, type Strategy } from "@model/merge/decisions";
 import { mergeInSteps } from "@model/merge/merge";
 import { exactOperations } from "@model/operations/making/exact-operations";
+import { touchedBy } from "@model/operations/touched-by";
 import { documentFixOps } from "@model/operations/validation";
 import type { Operations } from "@model/outline/beat-ops";
 import { assistantAccountId } from "@model/product/assistant";
@@ -12,11 +13,13 @@ import { textFor } from "@service/accounts/language";
 import { writeAuditLog } from "@service/audit-log/write";
 import { passComments } from "@service/comments/passing";
 import { checkOperationLists } from "@service/drafts/check-operations";
+import type { LoggedChange } from "@service/drafts/documents";
 import { editAhead, publish, withEdit } from "@service/drafts/publishing";
 import { applied, Conflict } from "@service/drafts/rebase";
 import type { Draft, Snapshot } from "@service/drafts/records";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
+import { finishInTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Connection } from "@service/requests/connections";
 import { serveMessage, takesLong } from "@service/requests/registry";
@@ -27,6 +30,7 @@ import {
   Refusal,
   refused,
   requiredId,
+  wholeNumber,
 } from "@service/requests/request-checks";
 import { analysedIndex } from "@service/snapshots/index";
 import type { Service } from "@service/start";
@@ -58,19 +62,20 @@ function soundOps(main: Document, ops: Operations): Operations {
   return repaired;
 }
 
-/** The main draft's change. Who writes there waits for it, and all others are answered. */
-async function changeAhead(
+/** The merge of the main draft as it was reviewed, while others go on writing there. */
+async function reviewedOps(
   service: Service,
   { copy, main }: MergePair,
-  hints: ReturnType<typeof logHints>,
+  { master, ...hints }: ReturnType<typeof logHints> & { readonly master: number },
   fields: Fields,
-) {
+): Promise<Operations> {
   const { documents } = service;
   const base = documents.at(copy.id, firstOf(service, copy)["change-id"]);
-  if (!base) throw new Conflict("The copy has no first document");
+  const reviewed = documents.at(main.id, master);
+  if (!base || !reviewed) throw new Conflict("A version of the merge is missing");
   const versions = {
     base,
-    main: documents.head(main.id).document,
+    main: reviewed,
     branch: documents.head(copy.id).document,
     ...hints,
     ...copyTraits(copy.info),
@@ -82,7 +87,7 @@ async function changeAhead(
     const decisions = putAll(shown, entries(yield* standingDecisions(service, { copy, main })));
     return checkOperationLists([yield* mergeInSteps(versions, decisions, strategy)]);
   }
-  return soundOps(versions.main, await editAhead(service, main.id, making()));
+  return finishInTurns(making());
 }
 
 /**
@@ -149,31 +154,54 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
   const pairNow = () => mergePair(service, accountId, requiredId(fields, "branch-id"), "author");
   const { copy, main } = pairNow();
   if (main.id !== draftIdOf(fields["topic"])) throw notFound();
+  const reviewed = fieldsOf(fields["change-ids"]);
+  const master = wholeNumber(reviewed, "master");
   for (const draft of [copy, main]) takeSnapshot(service, draft, { accountId });
   const analysed = documents.head(copy.id)["change-id"];
   const ofCopy = await analysedIndex(service, copy);
-  const hints = logHints(ofCopy, await analysedIndex(service, main), copy["forked-from"]);
-  await documents.loadAt(copy.id, firstOf(service, copy)["change-id"], accountId);
+  const ofMain = (await analysedIndex(service, main)).filter((each) => each["change-id"] <= master);
+  const hints = logHints(ofCopy, ofMain, copy["forked-from"]);
+
+  /** What the main draft's changes name since it was reviewed. */
+  const named = new Set<string>();
+  let last = master;
+  const follow = ({ ops, "change-id": id }: LoggedChange): void => {
+    for (const operation of ops) for (const name of touchedBy(operation)) named.add(name);
+    last = id;
+  };
+  for await (const change of documents.inTurns(main.id, master, documents.head(main.id)["change-id"]))
+    follow(change);
 
   const done = { "draft-id": copy.id };
-  /** The pair, if it can be merged still. Others have their turn meanwhile, and may have written. */
-  const stillOpen = (): MergePair | undefined => {
+  /** The pair, if it can be merged still. Others have their turn meanwhile, and may have written where the merge does. */
+  const stillOpen = (ops: Operations = []): MergePair | undefined => {
     const pair = pairNow();
     const heads = {
       master: documents.head(main.id)["change-id"],
       branch: documents.head(copy.id)["change-id"],
     };
+    const latest = documents.since(main.id, last);
+    latest?.forEach(follow);
+    const isAsReviewed = latest && heads.branch === reviewed["branch"] && heads.branch === analysed;
+    // Operations that name no paragraph in common pass each other unchanged.
+    const isFree = !ops.some((operation) => touchedBy(operation).some((name) => named.has(name)));
     if (pair.copy["merged-at"]) connection.send(":backend/merge-done", done);
-    else if (equal(heads, fields["change-ids"]) && heads.branch === analysed) return pair;
+    else if (isAsReviewed && isFree) return pair;
     else connection.send(":backend/merge-blocked", { "change-ids": heads });
     return undefined;
   };
-  const reviewed = stillOpen();
-  if (!reviewed) return;
-  const ops = await changeAhead(service, reviewed, hints, fields);
-  const pair = stillOpen();
+  const open = stillOpen();
+  if (!open) return;
+  await documents.loadAt(copy.id, firstOf(service, copy)["change-id"], accountId);
+  await documents.loadAt(main.id, master, accountId);
+  const ops = await reviewedOps(service, open, { ...hints, master }, fields);
+  if (!stillOpen(ops)) return;
+  // Only meanwhile does who writes in the main draft wait.
+  await editAhead(service, main.id, ops);
+  const pair = stillOpen(ops);
   if (!pair) return;
-  merge(service, pair, { accountId, writer: soleWriter(pair.copy, ofCopy) }, ops, fields);
+  const sound = soundOps(documents.head(main.id).document, ops);
+  merge(service, pair, { accountId, writer: soleWriter(pair.copy, ofCopy) }, sound, fields);
   for (const window of new Set([connection, ...presence.watchers(copy.id), ...reviewersOf(copy.id)]))
     window.send(":backend/merge-done", done);
   tellReaders(service, main.id, accountId);
