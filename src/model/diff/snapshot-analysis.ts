@@ -22,6 +22,8 @@ import { writersOfChanges } from "./writers";
 export type Change = {
   readonly ops: readonly DocumentOperation[];
   readonly "created-by"?: string | null;
+  /** Of a merge: whose the paragraphs are that somebody else has written. */
+  readonly others?: Dict<ParagraphId, string> | undefined;
   readonly "inserted-at"?: Date;
 };
 
@@ -218,7 +220,8 @@ export function* snapshotAnalysis(
   const lines = sum(text, (paragraph) => sizeOf(paragraph, format).height);
   const stats: Record<string, number> = {};
   for (const { kind, count } of edits) stats[kind.slice(1)] = (lookup(stats, kind) ?? 0) + count;
-  const editors = setOf(changes.flatMap((change) => change["created-by"] ?? []));
+  const others = changes.flatMap((change) => Array.from(entries(change.others), ([, id]) => id));
+  const editors = setOf([...changes.flatMap((change) => change["created-by"] ?? []), ...others]);
   return {
     paragraphs,
     "changed-containers": summary["changed-containers"],

@@ -26,15 +26,19 @@ class SoleWriters {
     dict([...this.#byId].flatMap(([id, writer]) => (writer ? [[id, writer] as const] : [])));
 }
 
-type Change = { readonly ops: readonly DocumentOperation[]; readonly "created-by"?: Writer };
+type Change = {
+  readonly ops: readonly DocumentOperation[];
+  readonly "created-by"?: Writer;
+  readonly others?: Dict<ParagraphId, string> | undefined;
+};
 
 /** In steps, between which other work can go on. */
 export function* writersOfChanges(
   changes: readonly Change[],
 ): Generator<undefined, Dict<ParagraphId, string>> {
   const writers = new SoleWriters();
-  for (const { ops, "created-by": writer } of changes) {
-    writers.add(summariseOperations(ops), () => writer);
+  for (const { ops, "created-by": writer, others } of changes) {
+    writers.add(summariseOperations(ops), (id) => lookup(others, id) ?? writer);
     yield;
   }
   return writers.known();
@@ -48,8 +52,8 @@ type AnalysedSnapshot = {
   };
 };
 
-/** The document with the name of whoever alone wrote in a paragraph between the snapshots on all of its text. */
-export function withWriters(document: Document, snapshots: readonly AnalysedSnapshot[]): Document {
+/** Who alone wrote in each paragraph between the snapshots. */
+export function writersBetween(snapshots: readonly AnalysedSnapshot[]): Dict<ParagraphId, string> {
   const found = new SoleWriters();
   for (const { analysis } of snapshots) {
     if (!analysis) continue;
@@ -57,7 +61,12 @@ export function withWriters(document: Document, snapshots: readonly AnalysedSnap
     const [only] = editors.size === 1 ? editors : [];
     found.add(paragraphs, (id) => only ?? lookup(writers, id));
   }
-  const writers = found.known();
+  return found.known();
+}
+
+/** The document with their names on all text of these paragraphs. */
+export function withWriters(document: Document, snapshots: readonly AnalysedSnapshot[]): Document {
+  const writers = writersBetween(snapshots);
   const named = [...keys(writers)].flatMap((id) => {
     const paragraph = lookup(document.paragraphs, id);
     if (!paragraph) return [];

@@ -1,3 +1,4 @@
+import type { Dict } from "@model/data";
 import type { ExcerptConfig } from "@model/merge/excerpt";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { recordKind } from "@service/storage/store";
@@ -16,8 +17,14 @@ export type Draft = {
   readonly "created-by": string;
   readonly "inserted-at": Date;
   readonly "merged-at"?: Date;
-  /** Who alone wrote in a merged copy, and the changes of the main draft that it became: after one, up to another. */
-  readonly "merged-words"?: { readonly writer: string; readonly after: number; readonly last: number };
+  /** Who wrote most of a merged copy, and the changes of the main draft that it became: after one, up to another. */
+  readonly "merged-words"?: {
+    readonly writer: string;
+    /** Whose the other paragraphs are. */
+    readonly others?: Dict<string, string>;
+    readonly after: number;
+    readonly last: number;
+  };
   /** A copy's first snapshot, which is the base of its merge. */
   readonly "fork-snapshot-id"?: string;
   readonly "archived?"?: boolean;

@@ -206,6 +206,37 @@ test("a merge bears the name of who wrote in the copy, and those who have the ma
   expect(editors).toContainEqual([writer]);
 });
 
+test("each line of a merge bears the name of who wrote it in the copy, and nobody's whose words it discards", async () => {
+  const { main, first, second, fork, run } = await sharedScript();
+  const [owner, writer] = await Promise.all(
+    [ada, bea].map(async (client) => (await client.ask([":current-account"]))["id"]),
+  );
+  const added = [0, 1].map(() => newParagraph(":action", { content: { t: "A line." } }));
+  const merged = async (action: string) => {
+    const copy = await fork({ "keep-collaborators?": true });
+    const paragraphs = added.map((each) => ({ ...each, id: randomUUID() }));
+    const insertion = { "after-paragraph-id": second, paragraphs };
+    await edit(copy, [[[":insert-paragraphs-after", insertion]]], bea);
+    await write(copy, first, "Now, ");
+    const decisions = dict(paragraphs.map(({ id }) => [[id, ":insert"], { action }] as const));
+    await run(copy, "done", { decisions });
+    const analyses = await ada.ask([":snapshots/analyses", main], [":snapshot-analyses", main]);
+    const index = await ada.ask([":snapshots/for-draft", main], [":snapshots", ":drafts", main]);
+    const taken = [...values(index["by-id"] as Dict<string, Snapshot>)];
+    const { id } = taken.toSorted((a, b) => b["change-id"] - a["change-id"])[0]!;
+    const { editors } = lookup(analyses["by-id"] as Dict<string, NonNullable<Snapshot["analysis"]>>, id)!;
+    return { editors: [...editors].sort(), ids: [first, paragraphs[0]!.id] };
+  };
+  const writerOf = async (id: string) => {
+    const { changes } = await ada.ask([":history/paragraphs", main, id]);
+    return (changes as readonly { "created-by": string }[]).at(-1)?.["created-by"];
+  };
+  const { editors, ids } = await merged(":keep");
+  expect(await Promise.all(ids.map(writerOf))).toEqual([owner, writer]);
+  expect(editors).toEqual([owner, writer].sort());
+  expect((await merged(":drop")).editors).toEqual([owner]);
+});
+
 test("a merge knows what an earlier one has cut, though that has been written on in", async () => {
   const { main, first, fork, run, texts } = await sharedScript();
   await write(main, first, "Ada sails home.");

@@ -1,9 +1,11 @@
-import { entries, putAll } from "@model/data";
+import { dict, entries, putAll } from "@model/data";
 import { addsProblems } from "@model/diff/revert";
+import { writersBetween } from "@model/diff/writers";
 import type { Document } from "@model/document/paragraph";
 import { copyTraits, logHints } from "@model/merge/changes";
 import { mergeActions, type Strategy } from "@model/merge/decisions";
 import { mergeInSteps } from "@model/merge/merge";
+import { opsParagraphIds } from "@model/operations/applying/document-operations";
 import { exactOperations } from "@model/operations/making/exact-operations";
 import { touchedBy } from "@model/operations/touched-by";
 import { documentFixOps } from "@model/operations/validation";
@@ -91,21 +93,28 @@ async function reviewedOps(
 }
 
 /**
- * Who alone has written in the copy. What the assistant files beside the text doesn't count. For a text that it has edited
- * nobody answers but whoever merges it.
+ * Who has written most of what the merge takes from the copy, and whose the rest is. What the assistant files beside the
+ * text doesn't count. For a text that it has edited nobody answers but whoever merges it.
  */
-function soleWriter({ info }: Draft, snapshots: readonly Snapshot[]): string | undefined {
+function writersOf({ info }: Draft, snapshots: readonly Snapshot[], ops: Operations) {
   if (info["ai.edits/mode"]) return undefined;
   const editors = new Set(snapshots.flatMap(({ analysis }) => [...(analysis?.editors ?? [])]));
   editors.delete(assistantAccountId);
-  return editors.size === 1 ? [...editors][0] : undefined;
+  const merged = opsParagraphIds(ops);
+  const lines = [...entries(writersBetween(snapshots))].filter(
+    ([id, by]) => merged.has(id) && editors.has(by),
+  );
+  const count = (id: string) => lines.filter(([, by]) => by === id).length;
+  const known = editors.size === 1 ? editors : new Set(lines.map(([, by]) => by));
+  const [writer] = [...known].sort((a, b) => count(b) - count(a));
+  return writer && { writer, others: dict(lines.filter(([, by]) => by !== writer)) };
 }
 
 /** All or nothing: the main draft's change, the copy's end and its comments. */
 function merge(
   service: Service,
   { copy, main }: MergePair,
-  { accountId, writer }: { readonly accountId: string; readonly writer: string | undefined },
+  { accountId, writers }: { readonly accountId: string; readonly writers: ReturnType<typeof writersOf> },
   ops: Operations,
   fields: Fields,
 ): void {
@@ -125,7 +134,7 @@ function merge(
     store.put(":drafts", copy.id, {
       ...copy,
       "merged-at": new Date(),
-      ...(writer && { "merged-words": { writer, after, last } }),
+      ...(writers && { "merged-words": { ...writers, after, last } }),
       "fork-snapshot-id": firstOf(service, copy).id,
     });
     store.remove(":merge-reviews", copy.id);
@@ -201,7 +210,7 @@ async function run(service: Service, connection: Connection, fields: Fields): Pr
   const pair = stillOpen(ops);
   if (!pair) return;
   const sound = soundOps(documents.head(main.id).document, ops);
-  merge(service, pair, { accountId, writer: soleWriter(pair.copy, ofCopy) }, sound, fields);
+  merge(service, pair, { accountId, writers: writersOf(pair.copy, ofCopy, ops) }, sound, fields);
   for (const window of new Set([connection, ...presence.watchers(copy.id), ...reviewersOf(copy.id)]))
     window.send(":backend/merge-done", done);
   tellReaders(service, main.id, accountId);

@@ -66,6 +66,7 @@ export function draftInfo(
   const editedAt = lastEditedAt(service, draft);
   return {
     ...draft,
+    "merged-words": undefined,
     role: script && draftRole(service.store, accountId, draft, script),
     "hash-id": draft.id,
     "change-id": last?.["change-id"],

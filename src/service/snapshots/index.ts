@@ -10,12 +10,11 @@ import {
   type Snapshot,
 } from "@model/snapshots/snapshots";
 import { forgetWith } from "@service/accounts/forgetting";
-import type { LoggedChange } from "@service/drafts/documents";
 import type { Draft } from "@service/drafts/records";
 import { snapshotsOf } from "@service/drafts/snapshots";
 import { finishInTurns, othersTurn } from "@service/in-turns";
 import { log } from "@service/log";
-import { changesByWriter } from "@service/merge/writers";
+import { changesByWriter, type WrittenChange } from "@service/merge/writers";
 import { type SignedIn, type StateUpdates, serveQuery } from "@service/requests/registry";
 import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
@@ -44,8 +43,9 @@ forgetWith(":drafts", ":snapshot-analyses", "draft-id");
 /** Older versions didn't tell who of several editors wrote in a paragraph. */
 const tellsWriters = ({ editors, writers }: Analysis): boolean => editors.size < 2 || writers !== undefined;
 
-export const changeOf = ({ ops, account, "inserted-at": time }: LoggedChange): Change => ({
+export const changeOf = ({ ops, account, "inserted-at": time, others }: WrittenChange): Change => ({
   ops,
+  others,
   "created-by": account,
   "inserted-at": time,
 });
@@ -70,7 +70,7 @@ async function analysed(
       const older =
         replayed?.at === since ? replayed.document : await documents.atInTurns(draftId, since, draftId);
       if (!older) throw notFound();
-      const changes: LoggedChange[] = [];
+      const changes: WrittenChange[] = [];
       for await (const change of changesByWriter(service, draftId, since, at))
         if (change.ops.length > 0) changes.push(change);
       const ops = changes.flatMap((change) => change.ops);
