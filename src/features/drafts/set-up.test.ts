@@ -41,6 +41,26 @@ test.each<[address: string | undefined, chosen: EditorView | undefined, shown: E
   },
 );
 
+test.each<[who: string, last: string, next: readonly string[]]>([
+  ["whoever left off there on in the main draft", "copy", [":drafts", "main"]],
+  ["a link to what it was", "main", [":snapshots/compare-current", "fork", "copy"]],
+])("a merged copy says that it is, and leads %s", (_, last, next) => {
+  const topic = [":drafts", "copy"] as unknown as Topic;
+  const script = { id: "s", info: {}, "master-id": "main", "draft-ids": ["main", "copy"] };
+  const copy = { id: "copy", "script-id": "s", "merged-at": new Date(), "fork-snapshot-id": "fork" };
+  const window = testSystem({
+    state: {
+      topic,
+      "current-account": { settings: { "last-draft-id": last } },
+      scripts: dict([["s", script]]),
+      edit: { loading: ":document", draft: copy },
+    } as unknown as State,
+  });
+  window.dispatch(event(":drafts/loaded", { topic }));
+  const [, how] = window.events().find(([id]) => id === ":transition")!;
+  expect(how).toMatchObject({ topic: next, dispatch: [[":notifications/show", { kind: ":info" }]] });
+});
+
 const withoutScript = {
   draft: { id: "d", info: { "excerpt-config": { "script?": false } } },
 } as unknown as EditState;

@@ -4,7 +4,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { followState } from "@client/core/loop/state-followers";
-import { editedScript, nameWithStudent, type Script } from "@client/core/records/script-records";
+import { editedScript, hasDraft, nameWithStudent, type Script } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import {
   isChannelConnected,
@@ -143,7 +143,16 @@ function fullLoad({ state, now, text }: HandlerContext, topic: Topic): Effects {
       setAt([":doc-infos"], docInfosOf(state)),
     ],
     "error-tracker": !script?.id && { "error-msg": "drafts-loaded--no-script-retried", topic },
-    dispatch: eventsOfLoad(state, topic),
+    dispatch: [
+      ...eventsOfLoad(state, topic),
+      ...eventList(
+        state.edit?.draft?.["archived?"] &&
+          event(":notifications/show", {
+            kind: ":info",
+            message: text("drafts/copy-archived", "This branch copy was archived."),
+          }),
+      ),
+    ],
     "dispatch-after": [event(":analyzer/init-order-path", { "load-draft?": true })],
   };
 }
@@ -167,8 +176,20 @@ handle(":drafts/loaded", (context, { topic }) => {
   if (hasUnsentWork(state)) return mergeEffects(fullLoad(context, topic), forkEffects(state));
   const [mainId, forkId] = [script?.["master-id"], draft["fork-snapshot-id"]];
   const elsewhere = mainId ? topicOf(":drafts", mainId) : topicOf(":desk");
-  const next = forkId && draft.id ? topicOf(":snapshots/compare-current", forkId, draft.id) : elsewhere;
-  return { dispatch: [event(":transition", { topic: next, "leaves?": true })], "drop-typing": true };
+  // Who left off there goes on in the main draft. A link shows the copy as it was merged.
+  const leftOff = state["current-account"]?.settings?.["last-draft-id"] === draft.id;
+  const goesOn = leftOff && script && hasDraft(script, mainId);
+  const next =
+    forkId && draft.id && !goesOn ? topicOf(":snapshots/compare-current", forkId, draft.id) : elsewhere;
+  const told = context.text(
+    "merge/copy-merged",
+    "This branch copy was merged into the main draft, and is closed now.",
+  );
+  const notice = event(":notifications/show", { kind: ":info", message: told });
+  return {
+    dispatch: [event(":transition", { topic: next, "leaves?": true, dispatch: [notice] })],
+    "drop-typing": true,
+  };
 });
 
 // A copy that opened from this device's cache learns only afterwards that it is closed.
