@@ -161,7 +161,12 @@ test.each<[string, AppEvent, State, Topic, string]>([
   ],
   [
     "the assistant has finished",
-    event(":ai.edits/finished", { "draft-id": "copy" as DraftId, message: "Done", "open-merge?": true }),
+    event(":ai.edits/finished", {
+      "draft-id": "copy" as DraftId,
+      message: "Done",
+      "open-merge?": true,
+      "rested?": true,
+    }),
     inDraft,
     topic(":merge", "copy" as DraftId),
     "AI Edits",

@@ -36,6 +36,7 @@ declare module "@client/core/loop/events" {
       readonly message: string;
       readonly "failed?"?: boolean;
       readonly "open-merge?"?: boolean;
+      readonly "rested?"?: boolean;
     };
   }
 }
@@ -104,9 +105,13 @@ handle(":ai.edits/progress", (_, { "draft-id": id, "percent-done": percent }) =>
 
 export const openReview = (id: DraftId): AppEvent => event(":transition", { topic: topic(":merge", id) });
 
-handle(":ai.edits/finished", ({ state, text }, { "draft-id": id, message, topic, ...how }) => {
+handle(":ai.edits/finished", ({ state, text }, finished) => {
+  const { "draft-id": id, message, topic, ...how } = finished;
   // Whoever has left the draft meanwhile isn't taken away from where they write.
   const opens = id && how["open-merge?"] && (!topic || equal(topic, state.topic));
+  // The merge would cut off the sentence that is being typed.
+  if (opens && !how["rested?"])
+    return { "after-typing": event(":ai.edits/finished", { ...finished, "rested?": true }) };
   const notice = event(":notifications/show", {
     kind: how["failed?"] ? ":warn" : id ? ":success" : ":info",
     title: text("ai-edits", "AI Edits"),
