@@ -1,10 +1,11 @@
 import { event } from "@client/core/loop/events";
+import { hasDraft } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { timeAgo } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
 import { useMay } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
-import type { KnownDraft } from "@client/shell/use-open-script";
+import { type KnownDraft, useOpenScript } from "@client/shell/use-open-script";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { InfoButton } from "@client/ui/buttons/InfoButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -136,6 +137,9 @@ function CardActions({ draft, isMain, isOpen }: ToolsProps) {
   const isUnchanged = useQuery(":drafts/fork-clean?") && isOpen;
   const mayPublish = useMay(":drafts/publish", { "draft-id": draft.id });
   const copyItems = useBranchCopyMenu(draft.id);
+  const script = useOpenScript();
+  // Who was given the copy alone has nothing to merge it into.
+  const mayMerge = script && hasDraft(script, script["master-id"]);
   const mergeHint = isUnchanged
     ? text("drafts/no-changes", "No changes yet")
     : isOpen && text("drafts/combine", "Combine into Main Draft");
@@ -161,7 +165,7 @@ function CardActions({ draft, isMain, isOpen }: ToolsProps) {
           items={copyItems}
         />
       )}
-      {!isMain && (
+      {!isMain && mayMerge && (
         <Hinted hint={mergeHint}>
           <SecondaryButton
             small
