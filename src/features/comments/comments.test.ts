@@ -491,6 +491,16 @@ test("a refused resolve is taken back", () => {
 });
 
 test.each([
+  ["of the main draft is gone there, too, and says so", "main", true],
+  ["of the copy itself says nothing", "d", false],
+])("a thread that is resolved in a copy and %s", (_, draftId, isTold) => {
+  const { state } = draftWith(stored("first", { "draft-id": draftId }));
+  const window = testSystem({ state: setIn(state, [":edit", ":draft"], { id: "d" }) });
+  window.dispatch(event(":comments/toggle-complete", { "comment-id": "first" }));
+  expect(window.events().some(([id]) => id === ":notifications/show")).toBe(isTold);
+});
+
+test.each([
   ["on the page", event(":comments/open", { "comment-id": "first" })],
   ["on a card", event(":comments/open", { "paragraph-id": "a" })],
   ["on a strip", event(":comments/reindex")],

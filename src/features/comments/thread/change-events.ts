@@ -131,12 +131,19 @@ handle(":comments/toggle-complete", ({ state, now, text, event: again }, { "comm
     "Error marking comment as resolved. Please check your internet connection or contact support.",
   );
   const asked = action(":comments/complete", { "comment-id": id, "resolved?": resolves });
+  const shown = state.edit?.draft;
+  const isOfMain = resolves && shown?.id && !shown.master && comment["draft-id"] !== shown.id;
+  const told = event(":notifications/show", {
+    message: text("comments/resolved-in-main", "Resolved in the main draft, too"),
+    "flash?": true,
+    "disappear-after": 3000,
+  });
   return mergeEffects(
     changing(comment, { "resolved-at": resolves ? new Date(now) : null }, asked, {
       message,
       "contact-support?": true,
     }),
-    { metrics: [["comment-completed"]] },
+    { metrics: [["comment-completed"]], dispatch: isOfMain ? [told] : [] },
   );
 });
 
