@@ -69,7 +69,12 @@ export function MoveWarnings() {
       {others.length > 0 && (
         <li>{text("board/move-others", "These scenes move along: %1", [others.join(", ")])}</li>
       )}
-      <li>{text("board/move-warning-1", "Make sure that nobody is editing the affected scripts")}</li>
+      <li>
+        {text(
+          "board/move-warning-1",
+          "Make sure that nobody is editing the affected scripts, and that their branch copies are merged",
+        )}
+      </li>
       {leftBehind(text).map((each) => (
         <li key={each}>{each}</li>
       ))}
