@@ -6,9 +6,8 @@ import { isDeskTopic } from "@client/core/records/desk-records";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
-import { focusedId, isBehindView } from "@client/editing/focus/focus-ops";
-import { has, keywordOf, type Path } from "@model/data";
-import { mainOrder } from "@model/document/paragraph";
+import { currentOrder, focusedId, isBehindView, leftBehind } from "@client/editing/focus/focus-ops";
+import { equal, has, keywordOf, type Path } from "@model/data";
 import { type ContainerType, searchContainers } from "@model/search/containers";
 import { matchAgainOps } from "./follow-edits";
 import { revealEffects } from "./reveal";
@@ -19,7 +18,9 @@ import {
   firstPositionIn,
   freshIndex,
   indexOps,
+  type Place,
   placeAt,
+  positionFromHere,
 } from "./search-index";
 import {
   hitsPath,
@@ -60,7 +61,9 @@ handle(":search/open", ({ state }, payload) => {
   if (!state.document || isDeskTopic(state.topic)) return;
   const term = termToOpenWith(state, payload?.term);
   const isOpen = isUiToggled(state, OPEN_FLAG);
-  const last = isOpen ? undefined : searchOf(state)["last-term"];
+  const { "starting-soon": typed, "last-term": before } = searchOf(state);
+  // Whoever comes from the text begins anew there.
+  const last = isOpen ? focusedId(state) && typed : before;
   const searched = term ?? last ?? undefined;
   return {
     "dispatch-first": [
@@ -77,16 +80,20 @@ handle(":search/open", ({ state }, payload) => {
   };
 });
 
-/** Writing goes on at the hit if that is in the text, else where it stopped. */
+/** Selects a hit that takes the caret: in the text, or in the note that has it. */
+function selectHit(state: State, { hit: { id, key, offset }, row }: Place) {
+  const { "container-type": type, "order-path": order } = row.parent;
+  const isInNote = type === ":notes" && equal(order, currentOrder(state));
+  if (!(isInNote || type === ":main-doc") || isBehindView(state, order)) return undefined;
+  const hit = { field: keywordOf(key), offset, length: searchOf(state).term?.length };
+  return event(":focus/set", { ...hit, "paragraph-id": id, "order-path": order });
+}
+
+/** Writing goes on at the hit, or else where it stopped. */
 function caretEventAfterClosing(state: State) {
-  const { term } = searchOf(state);
   const index = freshIndex(state);
   const place = index && currentPlace(state, index);
-  const isInText = place?.row.parent["container-type"] === ":main-doc";
-  if (!term || !isInText || isBehindView(state, mainOrder)) return event(":focus/restore");
-  const { id, key, offset } = place.hit;
-  const hit = { field: keywordOf(key), offset, length: term.length };
-  return event(":focus/set", { ...hit, "paragraph-id": id, "order-path": mainOrder });
+  return (place && selectHit(state, place)) ?? event(":focus/restore");
 }
 
 handle(":search/close", ({ state }) => {
@@ -143,9 +150,13 @@ handle(":analyzer.search/results", ({ state }, { id, results }) => {
   };
 });
 
-function goTo({ state }: HandlerContext, index: SearchIndex, position: number): Effects {
-  const place = placeAt(state, index, position);
-  return mergeEffects({ "apply-ops": indexOps(state, index, place) }, place && revealEffects(state, place));
+function goTo({ state }: HandlerContext, index: SearchIndex, at = positionFromHere(state, index)): Effects {
+  const place = placeAt(state, index, at);
+  // The caret goes along. Beside a hit that takes none, what is typed next must not replace the last one.
+  const caret = place && focusedId(state) && (selectHit(state, place) ?? event(":focus/collapse-to-end"));
+  return mergeEffects({ "apply-ops": indexOps(state, index, place) }, place && revealEffects(state, place), {
+    "dispatch-after": caret ? [caret] : [],
+  });
 }
 
 handle(":analyzer.search/done", (context, { id }) => {
@@ -155,17 +166,28 @@ handle(":analyzer.search/done", (context, { id }) => {
   const index = buildIndex(state);
   // Somebody who has gone back to the text meanwhile keeps their place.
   const first = focusedId(state)
-    ? { "apply-ops": indexOps(state, index, placeAt(state, index, 0)) }
-    : goTo(context, index, 0);
+    ? { "apply-ops": indexOps(state, index, placeAt(state, index, positionFromHere(state, index))) }
+    : goTo(context, index);
   return mergeEffects({ "apply-ops": searchOps({ "loading?": false, "replace-next": null }) }, first, {
     "dispatch-after": next ? [event(next)] : [],
   });
 });
 
+/** Whether the caret is elsewhere in the text that holds the hit. */
+function isLeft(state: State, place: Place): boolean {
+  const { "paragraph-id": id, pos } = leftBehind(state) ?? {};
+  const way = Number(pos?.offset) - place.hit.offset;
+  const isAtHit = id === place.hit.id && way >= 0 && way <= (searchOf(state).term?.length ?? 0);
+  const isInText = equal(place.row.parent["order-path"], currentOrder(state)) && selectHit(state, place);
+  return Boolean(id && isInText && !isAtHit);
+}
+
 handle(":search/next-result", (context, payload) => {
   const index = freshIndex(context.state);
   const place = index && currentPlace(context.state, index);
   const step = payload?.["stay?"] ? 0 : payload?.["prev?"] ? -1 : 1;
+  if (step && place && isLeft(context.state, place))
+    return goTo(context, index, positionFromHere(context.state, index, step < 0));
   return index && goTo(context, index, (place?.position ?? 0) + step);
 });
 
@@ -176,7 +198,7 @@ handle(":search/select-result", (context, { "paragraph-id": id }) => {
 });
 
 handle(":search/filter-index", (context) =>
-  searchOf(context.state).filtered ? goTo(context, buildIndex(context.state), 0) : undefined,
+  searchOf(context.state).filtered ? goTo(context, buildIndex(context.state)) : undefined,
 );
 
 handle(":search/set-tab", (_, { tab }) => ({

@@ -2,12 +2,13 @@
 import { type Effects, effect } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
+import { isMergeTopic, isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import { editorView, leavingResearch } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { openingEvents } from "@client/editing/focus/holders";
 import { showNarrowTab } from "@client/editing/focus/narrow-tab";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+import { toText } from "@client/editing/scrolling/to-text";
 import { coversPage } from "@client/shell/layout/layout-state";
 import type { MobileTab } from "@client/ui/interface-state";
 import { commentsOf } from "@features/comments/state";
@@ -41,8 +42,10 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
   const toBoard = !showsBoard && !isNarrow && event(":nav-bar/set-view", { view: ":board" });
   const toPage = event(":nav-bar/set-view", { view: ":script" });
   const isBeat = (each: string | null | undefined) => paragraphById(state, each)?.kind === ":outline/beat";
+  // Hits that have only just come leave the caret where it was: another term begins there, too.
+  const isBehind = searchOf(state)["loading?"] && !isMergeTopic(state) && !toText(state);
   const scrollTo = (each: string | undefined) =>
-    event(":focus/scroll-to", { "paragraph-id": each, "order-path": mainOrder });
+    event(":focus/scroll-to", { "paragraph-id": each, "order-path": mainOrder, "behind?": isBehind });
   const openHolder = (order?: ":alts") => (owner ? openingEvents(state, childOrder(owner, order)) : []);
   switch (parent["container-type"]) {
     case ":main-doc":

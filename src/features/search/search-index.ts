@@ -1,7 +1,8 @@
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
+import { writersPlaces } from "@client/editing/focus/back-to-text";
 import { dict, keys, keywordOf, lookup, values } from "@model/data";
-import { mainOrder, paragraphById } from "@model/document/paragraph";
+import { paragraphById } from "@model/document/paragraph";
 import { allRichTextKeys } from "@model/document/paragraph-parts";
 import { isUnsearched } from "@model/merge/shown-part";
 import type { PathOperation } from "@model/operations/types";
@@ -17,7 +18,7 @@ import { type Hit, hitRecord, hitsPath, type Row, type SearchIndex, searchOf, se
 
 const commentsParent: SearchParent = {
   title: "Comments",
-  "order-path": mainOrder,
+  "order-path": [":comments"],
   "container-type": commentsContainer.type,
   "fixed?": true,
   icon: commentsContainer.icon,
@@ -88,6 +89,27 @@ export function placeAt(state: State, index: SearchIndex, wanted: number): Place
 export function firstPositionIn({ rows }: Pick<SearchIndex, "rows">, id: string): number | undefined {
   const at = rows.findIndex((row) => row.id === id);
   return at < 0 ? undefined : countOf(rows.slice(0, at));
+}
+
+/** The next hit from where the writer is, or the one before. Both wrap around in that text or list. */
+export function positionFromHere(state: State, index: SearchIndex, isBack = false): number {
+  const parents = [...new Set(index.rows.map(({ parent }) => parent))];
+  for (const { "paragraph-id": id, pos } of writersPlaces(state)) {
+    const parent = parents.find((each) => listedIds(state, each).includes(id));
+    if (!parent) continue;
+    const ids = listedIds(state, parent);
+    const above = new Set(ids.slice(0, ids.indexOf(id)));
+    const rows = index.rows.filter((row) => row.parent === parent);
+    // One that the caret touches is the next.
+    const caret = Number(pos?.offset) - (isBack ? 0 : (searchOf(state).term?.length ?? 0));
+    const passed = hitsIn(state, id).findLastIndex(
+      ({ key, offset }) => keywordOf(key) === (pos?.field ?? ":content") && offset < caret,
+    );
+    const before = countOf(rows.filter((row) => above.has(row.id))) + passed + 1;
+    const count = countOf(rows);
+    return firstPositionIn(index, rows[0]!.id)! + ((before + (isBack ? count - 1 : 0)) % count);
+  }
+  return 0;
 }
 
 /** The current hit; when that has gone, the one that has moved up into its position. */

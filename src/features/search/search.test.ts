@@ -7,10 +7,11 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/core/channels/worker-channel";
 import "@client/editing/paragraphs/operation-events";
+import "@client/editing/scrolling/scroll";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
 import { dict, dictById, equal, setOf } from "@model/data";
-import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { childOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { beforeEach, expect, test, vi } from "vitest";
 import "@features/notes/research/mode-events";
 import "@features/outline/board-switch";
@@ -66,6 +67,41 @@ const one = event(":search/replace-one");
 const all = event(":search/replace-all");
 const next = event(":search/next-result");
 const inScript = event(":search/set-tab", { tab: ":main-doc" });
+
+const [open, close] = [event(":search/open"), event(":search/close")];
+const caretIn = (id: string, order?: OrderPath) =>
+  event(":focus/set", { "paragraph-id": id, "order-path": order, offset: 8 });
+const left = { selection: { blurred: { "paragraph-id": "a", pos: { offset: 8 }, "scrolled?": true } } };
+const elsewhere = { "page/window": { "top-paragraph-id": "b", "rendered-ids": [] } };
+
+test.each<[string, string, State["edit"], ...AppEvent[]]>([
+  ["at the caret", "4 of 5", {}, caretIn("a")],
+  ["behind the last hit with the first one of the text", "2 of 5", {}, caretIn("b")],
+  ["in the note that has the caret", "5 of 5", {}, caretIn("n", childOrder("note"))],
+  ["on a page without the caret", "2 of 5", { ...left, ...elsewhere }],
+  ["on the board", "1 of 5", { ...left, ui: { toggles: dict([[":outline/board?", true] as const]) } }],
+])("a search begins %s, and both ways lead to all hits", (_, first, edit, ...caret) => {
+  const { app, counter } = searching("cat cat cat", "", edit);
+  for (const each of [close, ...caret, open]) app.dispatch(each);
+  vi.runAllTimers();
+  expect(counter()).toBe(first);
+  for (const step of [next, event(":search/next-result", { "prev?": true })]) {
+    const counted = [...caret, step, step, step, step, step].map((each) => {
+      app.dispatch(each);
+      return counter();
+    });
+    expect(new Set(counted.slice(-5)).size).toBe(5);
+  }
+});
+
+test("whoever finds nothing goes on where they were, whatever other terms have shown", () => {
+  const { app } = searching("cat", "");
+  for (const each of [close, caretIn("b"), open, event(":search/set-term", { term: "zebra" }), close]) {
+    app.dispatch(each);
+    vi.runAllTimers();
+  }
+  expect(app.state.edit?.selection?.["focus-id"]).toBe("b");
+});
 
 test("replacing goes on with the next hit, and never finds its own words", () => {
   const { app, text, counter } = searching("cat cat cat cat cat", "cats");
@@ -189,7 +225,7 @@ test("a replacement that is undone by its key is there to be found again", () =>
   const { app, counter } = searching("cat", "dog");
   for (const each of [all, event(":undo")]) app.dispatch(each);
   vi.runAllTimers();
-  expect([counter(), searchOf(app.state)["replaced-count"]]).toEqual(["1 of 3", null]);
+  expect([counter(), searchOf(app.state)["replaced-count"]]).toEqual(["2 of 3", null]);
 });
 
 test.each([

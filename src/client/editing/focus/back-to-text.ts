@@ -6,7 +6,9 @@ import type { State } from "@client/core/state/state";
 import { mainOrder, type OrderPath, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { linkedParagraph } from "@model/outline/outline";
-import { currentOrder, focusedId } from "./focus-ops";
+import type { CaretLeft } from "../state";
+import { currentOrder, focusedId, isBehindView, leftBehind } from "./focus-ops";
+import { showTextOfCaret } from "./narrow-tab";
 
 export const holdsCards = (path: OrderPath | undefined): boolean => path?.[1] === ":outline";
 
@@ -25,6 +27,18 @@ export const textBeside = (state: State, cardId: ParagraphId | undefined): Parag
   linkedParagraph(state, cardId)?.id ??
   state.edit?.["page/window"]?.["top-paragraph-id"] ??
   orderIds(state)[0];
+
+/** Where the writer is, best first: at the caret, or where it was if they still look there, and at the top of the page. */
+export function writersPlaces(state: State): readonly CaretLeft[] {
+  const { "rendered-ids": drawn, "top-paragraph-id": top } = state.edit?.["page/window"] ?? {};
+  const left = leftBehind(state) ?? state.edit?.selection?.blurred;
+  const isScrolledAway = left?.["scrolled?"] && drawn && !drawn.includes(left["paragraph-id"]);
+  // From a card beside the page, the next one would put the board in front of it.
+  const isBesidePage = holdsCards(currentOrder(state)) && editorView(state) === ":script";
+  const isAway = isScrolledAway || isBesidePage || isBehindView(state) || showTextOfCaret(state);
+  const onPage = top && !isBehindView(state, mainOrder) ? [{ "paragraph-id": top }] : [];
+  return left && !isAway ? [left, ...onPage] : onPage;
+}
 
 /** Does nothing while the caret has a place. */
 export function backToText(state: State): AppEvent {
