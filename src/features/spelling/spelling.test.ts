@@ -214,6 +214,14 @@ test.each([
   expect(["en_US", "fr"].map(languageName)).toEqual([english, french]);
 });
 
+test("the walk through all mistakes begins at the caret", () => {
+  const { app, answer } = checking(["aq", "fine", "bq"]);
+  answer();
+  applyToState(app.system, [{ p: [":edit", ":selection", ":focus-id"], set: "p1" }]);
+  app.dispatch(event(":spellcheck.tour/toggle", { "force?": true }));
+  expect(spellcheckOf(app.state).tour?.current?.id).toBe("p2");
+});
+
 test("who has switched the check off isn't told that there are no mistakes", () => {
   const { app } = checking(["aq"]);
   const off = { p: [":current-account", ":settings", ":spelling"], set: { "disabled?": true } } as const;

@@ -2,6 +2,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
+import { writersPlaces } from "@client/editing/focus/back-to-text";
 import { dict, indexOfId } from "@model/data";
 import { mainOrder, orderIds } from "@model/document/paragraph";
 import { isInsideSentence } from "@model/spelling/words";
@@ -33,8 +34,11 @@ handle(":spellcheck.tour/toggle", ({ state, text }, payload) => {
     });
     return { dispatch: [notice] };
   }
+  const places = writersPlaces(state).map((place) => place["paragraph-id"]);
+  const id = places.find((each) => indexOfId(orderIds(state), each) >= 0);
+  const current = id ? { id, range: [0, 0] as const, word: "" } : null;
   return {
-    "apply-ops": spellcheckOps({ tour: { "active?": true }, popover: null }),
+    "apply-ops": spellcheckOps({ tour: { "active?": true, current }, popover: null }),
     "dispatch-after": [event(":focus/blur"), goOn],
   };
 });
