@@ -165,6 +165,11 @@ test("selects are worked by arrows or by their filter", async () => {
   await press("ArrowDown", "ArrowDown", "Enter");
   await eventually(() => field("Font").innerText()).toBe("Inter");
   await focused(field("Font"));
+  await field("Font").click();
+  await page.keyboard.type("cou");
+  await press("Enter");
+  await eventually(() => field("Font").innerText()).toBe("Courier Prime");
+  await focused(field("Font"));
   await field("Script").click();
   await page.keyboard.type("holl");
   await press("Enter");

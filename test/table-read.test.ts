@@ -44,8 +44,13 @@ test("a fresh install reads a script in several voices, once more from its clips
   const page = await ada.open(`/drafts/${draft}`);
   await button(page, "Table Read").click(patient);
   await sees(page, '"Robert (Default)"');
+  // What is typed at an open list chooses there, and is not for the text beside it.
+  const before = await ada.texts(draft);
   await page.getByRole("combobox", { name: "Playback speed:" }).click();
-  await page.getByRole("option", { name: "2.0x" }).click();
+  await page.keyboard.type("2");
+  await page.keyboard.press("Enter");
+  await page.getByRole("combobox", { name: "Playback speed:" }).getByText("2.0x").waitFor(patient);
+  expect(await ada.texts(draft)).toEqual(before);
   await listen(page);
   const readAll = async () => {
     await button(page, "Play").click();

@@ -128,11 +128,13 @@ function isLost(): boolean {
   return Boolean(last && !last.isText && !isUsable(last.element));
 }
 
-/** A letter means nothing to a button on the page that was pressed, such as one that shows a list. */
+const PLAIN_BUTTON = "button:not([role=combobox][aria-expanded=true]), a";
+
+/** A letter means nothing to a button on the page that was pressed, unless that shows a list to choose from. */
 function isPastButton({ key, target, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
   const last = way.at(-1);
   const isLetter = /^\S$/u.test(key) && !metaKey && ctrlKey === altKey;
-  return isLetter && last?.element === target && last.isPassed && last.element.matches("button, a");
+  return isLetter && last?.element === target && last.isPassed && last.element.matches(PLAIN_BUTTON);
 }
 
 function regain(pressed: KeyboardEvent): void {

@@ -14,6 +14,7 @@ import { FilterField } from "../inputs/FilterField";
 import { useInstanceId } from "../instance";
 import { isSeparator, matchingEntries } from "../overlays/menu-item";
 import { type Color, classes, themeColor } from "../styles/colors";
+import { fold } from "./fuzzy";
 import { useListKeys } from "./use-list-keys";
 
 export type SelectEntry = {
@@ -181,17 +182,34 @@ export function Listbox(props: ListboxProps) {
   );
 }
 
+const rowsOf = (list: Element) =>
+  Array.from(list.querySelectorAll<HTMLElement>('[role="option"]:not([aria-disabled="true"])'));
+
+const PAUSE_MS = 1000;
+let typed = { text: "", at: 0 };
+
+/** Letters lead to the row that begins with what is typed without a pause, or else to the first that has it. */
+export function goToTyped(list: Element | null, pressed: KeyboardEvent): boolean {
+  const { key, altKey, ctrlKey, metaKey, timeStamp: at } = pressed;
+  if (!list || !/^\S$/u.test(key) || altKey || ctrlKey || metaKey) return false;
+  typed = { text: (at - typed.at < PAUSE_MS ? typed.text : "") + fold(key), at };
+  const rows = rowsOf(list).map((row) => [row, fold(row.textContent.trim())] as const);
+  const found =
+    rows.find(([, text]) => text.startsWith(typed.text)) ??
+    rows.find(([, text]) => text.includes(typed.text));
+  found?.[0].focus();
+  return true;
+}
+
 /** The keys of a list without a filter, whose rows take the focus themselves. */
 const rowKeys = (close: () => void) => (key: React.KeyboardEvent<HTMLElement>) => {
-  const rows = Array.from(
-    key.currentTarget.querySelectorAll<HTMLElement>('[role="option"]:not([aria-disabled="true"])'),
-  );
+  const rows = rowsOf(key.currentTarget);
   const at = rows.indexOf(document.activeElement as HTMLElement);
   const next = { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 }[key.key];
   if (next !== undefined) rows.at(next % rows.length)?.focus();
   else if ((key.key === "Enter" || key.key === " ") && at >= 0) rows[at]!.click();
   else if (key.key === "Tab" || key.key === "Escape") close();
-  else return;
+  else if (!goToTyped(key.currentTarget, key.nativeEvent)) return;
   key.preventDefault();
   key.stopPropagation();
 };

@@ -31,7 +31,7 @@ function foldUnit(unit: string): string {
 }
 
 /** Small letters without accents, and plain apostrophes. Every code unit keeps its place, so that positions fit the text itself. */
-const fold = (text: string): string => text.replace(/[^\0-\x7f]/g, foldUnit).toLowerCase();
+export const fold = (text: string): string => text.replace(/[^\0-\x7f]/g, foldUnit).toLowerCase();
 
 function run(start: number, length: number): number[] {
   const indexes = new Array<number>(length);

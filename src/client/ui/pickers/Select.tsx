@@ -5,7 +5,7 @@ import { type CSSProperties, type ReactNode, useRef } from "react";
 import { Icon, type IconId } from "../icons/Icon";
 import { useInstanceId } from "../instance";
 import type { Setting } from "../interface-state";
-import { Listbox, type ListboxProps, listboxIdOf, type SelectEntry } from "../lists/Listbox";
+import { goToTyped, Listbox, type ListboxProps, listboxIdOf, type SelectEntry } from "../lists/Listbox";
 import { type Flag, useOpen } from "../overlays/open-flag";
 import { PopoverButton } from "../overlays/PopoverButton";
 import { type Color, classes, themeColor } from "../styles/colors";
@@ -71,6 +71,7 @@ export function Select(props: SelectProps) {
         )}
         style={{ "--trigger-hover": `var(--${hover})`, ...props.style } as CSSProperties}
         onKeyDown={(key) => {
+          if (isOpen && goToTyped(document.getElementById(listboxId), key.nativeEvent)) key.preventDefault();
           // The arrows open a list that is closed, and lead into one that has no filter.
           if (key.key !== "ArrowDown" && key.key !== "ArrowUp") return;
           key.preventDefault();
