@@ -31,9 +31,9 @@ const alikeSigns = (pattern: string): string =>
     .replace(/[-\u2010\u2011]/g, "[-\u2010\u2011]")
     .replace(/[^\S\n]/g, "[^\\S\\n]");
 
-/** In the order in which Vietnamese letters take two of them. */
+/** In the order in which Vietnamese letters take two of them. The last three are Arabic. */
 const ACCENTS =
-  "\u0302\u0306\u031b\u0308\u0300\u0301\u0303\u0304\u0307\u0309\u030a\u030b\u030c\u0323\u0327\u0328";
+  "\u0302\u0306\u031b\u0308\u0300\u0301\u0303\u0304\u0307\u0309\u030a\u030b\u030c\u0323\u0327\u0328\u0653\u0654\u0655";
 const known = new Map<string, string>();
 
 function formsOf(letter: string): string {
@@ -50,9 +50,12 @@ function formsOf(letter: string): string {
 /** Of the Turkish letters, which no pattern takes for the same. */
 const otherCase: { readonly [letter: string]: string } = { i: "İ", İ: "i", ı: "I" };
 
-/** Who types "jose" also finds "José", but not the other way round. */
+/** Who types "jose" also finds "José", but not the other way round. So it is with the three Arabic letters that take a hamza. */
 const withAccents = (pattern: string): string =>
-  pattern.replace(/[a-zıİ]/gi, (letter) => `[${formsOf(letter)}${otherCase[letter] ?? ""}]`);
+  pattern.replace(
+    /[a-zıİ\u0627\u0648\u064a]/gi,
+    (letter) => `[${formsOf(letter)}${otherCase[letter] ?? ""}]`,
+  );
 
 /** Case is ignored by the pattern: lower-casing the text would change its length, and so every later offset. */
 function patternOf({ term, "match-case?": matchesCase, "whole-word?": isWhole }: TermOptions): RegExp {

@@ -19,6 +19,7 @@ test.each<[string, string, Partial<TermOptions>, number[] | undefined]>([
   ["cat", "İİ cat", {}, [3]],
   ["jose", "José JOSÉ", {}, [0, 5]],
   ["josé", "Jose José", {}, [5]],
+  ["احمد", "أحمد احمد", {}, [0, 5]],
   ["ilkay", "İlkay İLKAY", {}, [0, 6]],
   ["İLK", "ilk", {}, [0]],
   ["ışık", "IŞIK", {}, [0]],

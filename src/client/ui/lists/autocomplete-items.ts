@@ -1,5 +1,6 @@
 import type { Text } from "@client/core/views/translation";
 import { setIn } from "@model/data";
+import { fold } from "./fuzzy";
 import { asPath, type FieldPath, textAt } from "./fuzzy-searches";
 
 /** The offer to make an item out of what is typed. */
@@ -19,7 +20,7 @@ export function filterAutocompleteItems<Item extends object>(
   { text, path = [":title", ":t"], "create-new?": offersNew, "create-noun": noun = "" }: Options,
 ): readonly (Item | NewItem)[] {
   const textOf = (item: Item) => textAt(item, path) ?? "";
-  const found = items.filter((item) => textOf(item).toLowerCase().includes(query.toLowerCase()));
+  const found = items.filter((item) => fold(textOf(item)).includes(fold(query)));
   if (!offersNew || query === "" || found.some((item) => textOf(item) === query)) return found;
   const offer: NewItem = { "create-new": true, id: ":create-new" };
   const name = text("board/create-noun", "Create %1 '%2'", [noun, query]);

@@ -33,13 +33,13 @@ test.each([
   ],
   ["anna", ["Joanna", "Anna"], 1],
   ["o'brien ", ["O’Brien"], 0],
+  ["zoe", ["ZOË", "Create storyline 'zoe'", "Create character 'zoe'", "Create location 'zoe'"], 0],
   ["zoë", ["Create storyline 'zoë'", "Create character 'zoë'", "Create location 'zoë'"], 0],
 ])(
   "for %j a card's tags offer what has that in its name, and new ones while nobody is called so",
   (typed, offered, first) => {
-    const characters = (typed === "anna" ? ["Joanna", "Anna"] : ["Anna", "O’Brien"]).map((t) =>
-      newParagraph(":outline/character", { title: { t } }),
-    );
+    const names = { anna: ["Joanna", "Anna"], zoe: ["ZOË"] }[typed] ?? ["Anna", "O’Brien"];
+    const characters = names.map((t) => newParagraph(":outline/character", { title: { t } }));
     const beat = newParagraph(":outline/beat", { title: { t: "Ann leaves" } });
     const document = {
       paragraphs: dictById([...characters, beat]),

@@ -2,6 +2,7 @@ import { editedScript } from "@client/core/records/script-records";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { App } from "@client/core/views/view";
+import { fold } from "@client/ui/lists/fuzzy";
 import type { Keyword } from "@model/data";
 import { nameKey } from "@model/document/letter-case";
 import { sortedCategories } from "@model/document/note-categories";
@@ -122,7 +123,7 @@ export function choicesFor(
     ({ card, kind }) => !(card && own.includes(card.id)) && !(isDocument && isElementKind(kind)),
   );
   const isMatch = (choice: Choice) =>
-    nameKey(choice.label).includes(nameKey(query)) || isCalled(choice, query);
+    fold(nameKey(choice.label)).includes(fold(nameKey(query))) || isCalled(choice, query);
   if (mode["filter?"]) return all.filter((choice) => choice.kind !== ":document/note" && isMatch(choice));
   if (query === "")
     return mode["note-link?"] || isDocument ? all : all.filter(({ kind }) => isElementKind(kind));

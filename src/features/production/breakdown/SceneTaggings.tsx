@@ -4,6 +4,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { Icon } from "@client/ui/icons/Icon";
 import { FilterField } from "@client/ui/inputs/FilterField";
+import { fold } from "@client/ui/lists/fuzzy";
 import { OptionList, OptionRow, optionId } from "@client/ui/lists/OptionList";
 import { useListKeys } from "@client/ui/lists/use-list-keys";
 import { useContextMenu } from "@client/ui/overlays/ContextMenu";
@@ -128,10 +129,10 @@ function AddTaggingList({ sceneId }: OfScene) {
   const { dispatch, text } = useApp();
   const [typed, setTyped] = useState("");
   const breakdown = useQuery(":breakdown-mode/analysis");
-  const wanted = normalizeTitle(typed);
+  const wanted = fold(normalizeTitle(typed));
   const isOffered = (tagging: Tagging) =>
     !breakdown.taggings.get(tagging.id)?.["scene-ids"].has(sceneId) &&
-    normalizeTitle(taggingTitle(tagging)).includes(wanted);
+    fold(normalizeTitle(taggingTitle(tagging))).includes(wanted);
   const candidates = useVisibleTags()
     .flatMap((tag) =>
       (breakdown["taggings-by-tag"].get(tag.id) ?? []).filter(isOffered).map((tagging) => ({ tag, tagging })),

@@ -1,6 +1,7 @@
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { fold } from "@client/ui/lists/fuzzy";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type Breakdown, type TaggingSort, tagTaggingsSorted } from "@model/production/breakdown";
 import { normalizeTitle, taggingTitle } from "@model/production/taggings";
@@ -72,9 +73,9 @@ function elementsView(
     tags.find((tag) => breakdown["taggings-by-tag"].get(tag.id)?.some(({ id }) => id === activeId));
   const tag = ofActive || (tags.find(({ id }) => id === choices?.["requested-tag-id"]) ?? tags[0]);
   const sceneId = filterId && breakdown["nav-items"].has(filterId) ? filterId : undefined;
-  const wanted = normalizeTitle(choices?.["filter-query"] ?? "");
+  const wanted = fold(normalizeTitle(choices?.["filter-query"] ?? ""));
   const rows = taggingsIn(breakdown, tagTaggingsSorted(breakdown, tag?.id, sort), sceneId).filter((tagging) =>
-    normalizeTitle(taggingTitle(tagging)).includes(wanted),
+    fold(normalizeTitle(taggingTitle(tagging))).includes(wanted),
   );
   const ids = rows.map(({ id }) => id);
   const chosen = new Set(choices?.["selected-taggings"]);
