@@ -3,18 +3,21 @@ import { event, handle } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
+import { productionTags } from "@features/production/tags/tag-queries";
 import { keywordOf } from "@model/data";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { keptCueName } from "@model/document/paragraph-text";
 import type { RichText } from "@model/document/rich-text";
 import { scriptLanguage } from "@model/document/script-language";
+import { applyDocumentOperations } from "@model/operations/applying/document-operations";
 import { doneEverywhere } from "@model/operations/making/everywhere";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { hasBlockColumns, type Operations } from "@model/outline/beat-ops";
 import { listPath, setFieldOps } from "@model/outline/cards";
 import { headingOf } from "@model/outline/namesakes";
+import { renamedElementsOps } from "@model/production/renamed-elements";
 import { termFinder } from "@model/search/matching";
 import { inCaseOf, replacementChange } from "@model/search/replacing";
 import { currentPlace, firstPositionIn, freshIndex } from "./search-index";
@@ -99,6 +102,11 @@ function replacing(state: State, term: string, ids: ReadonlySet<string>, only?: 
     const title = { t: card["script-name"] ?? "" };
     const change = changeOf(title, find({ kind: card.kind, title })?.title ?? []);
     if (change.length > 0) edits.push(...setFieldOps(card, ":script-name", applyTextChange(title, change).t));
+  }
+  // Nor would the breakdown know them. A set may also be that of another episode.
+  if (hasNewCues) {
+    const cast = productionTags(state).filter(({ kind }) => kind === ":tag/cast");
+    edits.push(...renamedElementsOps(state, applyDocumentOperations(state, edits), cast, new Set()));
   }
   const findLeft = termFinder({ ...options, written: [...written] });
   const effects: Effects = {

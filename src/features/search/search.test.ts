@@ -11,7 +11,15 @@ import "@client/editing/scrolling/scroll";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
 import { dict, dictById, equal, setOf } from "@model/data";
-import { childOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import {
+  childOrder,
+  type HoldsDocument,
+  type OrderPath,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { documentTaggings, taggingTitle } from "@model/production/taggings";
+import { taggedScript, testTags } from "@model/schedule/test-schedule";
 import { beforeEach, expect, test, vi } from "vitest";
 import "@features/notes/research/mode-events";
 import "@features/outline/board-switch";
@@ -219,6 +227,40 @@ test.each([
     { content: { t: spoken } },
     { title: { t: title.replace("Jon", "Peter") }, "script-name": name },
   ]);
+});
+
+test("whoever gets another name everywhere has it in the breakdown, too, until that is undone", () => {
+  const script = taggedScript([
+    ["", "JON", "MARY"],
+    ["", "JON"],
+  ]);
+  const production = { tags: dictById(testTags) };
+  const app = searchingIn(
+    {
+      document: script,
+      scripts: dict([["s", { id: "s", "project-production": production }]]),
+      edit: { draft: { id: "d", "script-id": "s" } },
+      "env-info": { app: "kestranepro" },
+    } as unknown as State,
+    "jon",
+    "Jack",
+  );
+  const cast = () =>
+    documentTaggings(app.state as HoldsDocument)
+      .map(taggingTitle)
+      .sort();
+  app.dispatch(all);
+  expect(cast()).toEqual(["Jack", "Mary"]);
+  app.dispatch(event(":undo"));
+  expect(cast()).toEqual(["Jon", "Mary"]);
+});
+
+test("a selected word is searched in place of the last one", () => {
+  const { app } = searching("cat and dog", "");
+  app.dispatch(close);
+  app.dispatch(event(":focus/set", { "paragraph-id": "a", offset: 8, length: 3 }));
+  app.dispatch(open);
+  expect(searchOf(app.state)).toMatchObject({ "starting-soon": "dog", "focus-request": { "select?": true } });
 });
 
 test("a replacement that is undone by its key is there to be found again", () => {
