@@ -128,6 +128,20 @@ test("a copy of an assignment is named once after its student, and found by them
   expect(titles).toEqual(["Essay – sam@example.com", "Essay – sam@example.com"]);
 });
 
+test("a script is found by its title and subtitle together, as its row says them", () => {
+  const dark: Script = { ...pilot, title: "Dark", subtitle: "Pilot", "draft-ids": ["d" as DraftId] };
+  const records = dict([[s1, dark]]);
+  const list = {
+    kind: ":all",
+    "all?": false,
+    isPlumetta: false,
+    topic: undefined,
+    account: undefined,
+  } as const;
+  const { scripts } = filteredScripts({ ...list, view: { query: "dark pilot" }, records, stubs: records });
+  expect(scripts).toHaveLength(1);
+});
+
 test("a record that was fetched earlier doesn't hide what the desk's answer says", () => {
   const page = desk();
   page.dispatch(event(":desk/fetch", { "force?": true }));

@@ -28,6 +28,8 @@ export function ScriptSearch({
         autoComplete="off"
         onChange={(change) => set(change.target.value)}
         onKeyDown={(key) => {
+          if (query.trim() !== "" && key.key === "Enter")
+            document.querySelector<HTMLElement>("#desk-scripts-list .desk-opener")?.click();
           if (key.key !== "Escape" || query === "") return;
           key.stopPropagation();
           set(null);

@@ -3,7 +3,7 @@ import { editedAt, knownScript, type Script, studentOf } from "@client/core/reco
 import type { Topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
-import { fuzzySearchByKeys } from "@client/ui/lists/fuzzy-searches";
+import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { compareNames, size, values } from "@model/data";
 
 /** The lists of the desk, each with a view state of its own. */
@@ -106,7 +106,12 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
     : candidates.filter((script) => passes(script, view["filter-id"], account?.id));
   const text = isAll ? undefined : view.query?.trim();
   if (text) {
-    const found = fuzzySearchByKeys(text, [":title", ":subtitle"], shown);
+    // Both are shown as one name.
+    const found = fuzzySearch(text, shown, ({ title, subtitle }) => [
+      title,
+      subtitle,
+      [title, subtitle].filter(Boolean).join(" – "),
+    ]);
     shown = found.map(({ item }) => item);
   }
   const sort = isAll ? undefined : view.sort;
