@@ -212,6 +212,9 @@ function Panel() {
   const showsList = !(useQuery(":settings/value", HIDE_RESULTS) ?? isNarrow);
   const [term, replaced] = [useSearch("starting-soon"), useSearch("replaced-count")];
   const hasAsked = Boolean(term) || typeof replaced === "number";
+  const hasHits = Boolean(useSearch("filtered")?.["hit-count"]);
+  // Without hits there is a line that says so, or what was replaced.
+  const showsLine = !useSearch("loading?") && !hasHits;
   // A schedule has no text: only its comments are found.
   const isSchedule = useQuery(":drafts/schedule?");
   const canReplace = useQuery(":write-access?") === true && !isSchedule;
@@ -236,7 +239,7 @@ function Panel() {
         )}
         <Counter showsList={showsList} />
       </div>
-      {showsList && hasAsked && <Results />}
+      {(showsList || showsLine) && hasAsked && <Results />}
     </search>
   );
 }
