@@ -75,6 +75,7 @@ const places: Record<string, KeyPlace> = {
   menu: { "in-list?": true },
   text: { "in-text?": true },
   dialog: { "in-dialog?": true },
+  replaced: { "in-input?": true, "input-id": "replace-input", "is-stored?": true },
 };
 
 /** A screenplay's draft on Windows, and what the situation's words add. */
@@ -151,7 +152,8 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["", "Ctrl+я#90", "text", ":undo", true],
   ["", "Ctrl+Alt+z", "text", ":undo", false],
   ["", "Ctrl+z", "title", ":undo", false],
-  ["", "Ctrl+z", "replace-input", ":undo", true],
+  ["", "Ctrl+z", "replace-input", ":undo", false],
+  ["", "Ctrl+z", "replaced", ":undo", true],
   ["readonly", "Ctrl+z", "body", ":undo", false],
   ["", "Ctrl+p", "text", ":export-dialog/toggle", true],
   ["", "Ctrl+/", "dialog", ":support/toggle", false],

@@ -25,6 +25,7 @@ type FieldProps = {
   readonly value: string;
   readonly onText: (text: string) => void;
   readonly onKeyDown?: (pressed: KeyboardEvent) => void;
+  readonly "data-stored"?: boolean;
 };
 
 function Field({ icon, label, onText, onKeyDown, ...input }: FieldProps) {
@@ -141,6 +142,8 @@ function ReplaceRow() {
         label={text("search/replace-with", "Replace with...")}
         value={String(useQuery(":ui/setting-value", REPLACE_TEXT) ?? "")}
         onText={(value) => dispatch(event(":ui/set-value", { setting: REPLACE_TEXT, value }))}
+        // Whoever has replaced takes that back from here, and else what they have typed.
+        data-stored={Boolean(useSearch("written")?.length)}
       />
       <SecondaryButton fontSize="f7" disabled={isEmpty} onClick={event(":search/replace-one")}>
         {text("search/replace-one", "Replace One")}

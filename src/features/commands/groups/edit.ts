@@ -88,7 +88,6 @@ export const editEntries: readonly CommandEntry[] = [
     contexts: [":editing", ":workplace"],
     event: event(":undo"),
     descs: ["Undo"],
-    "from-inputs": ["replace-input"],
     "from-stored?": true,
     "shortcut-id": ":format/undo",
   },
