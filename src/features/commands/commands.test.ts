@@ -142,7 +142,7 @@ test("a schedule offers nothing that only a text has, but finds its comments", (
 
 test("every group is whole", () => {
   const sizes = commandGroups.map(({ entries }) => entries.length);
-  expect(sizes).toEqual([18, 23, 19, 36, 190, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
+  expect(sizes).toEqual([18, 23, 19, 36, 190, 30, 16, 24, 4, 12, 3, 13, 2, 8]);
 });
 
 // The last column says whether the event runs.
@@ -204,6 +204,9 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["documents main", "Ctrl+Shift+I", "text", ":scripts/start-rename", true],
   ["documents main draftOnly", "Ctrl+Shift+I", "text", ":scripts/start-rename", false],
   ["searching", "Ctrl+g", "search-input", ":search/next-result", true],
+  ["", "F3", "text", ":search/open", true],
+  ["searching", "F3", "text", ":search/next-result", true],
+  ["searching", "Shift+F3", "search-input", ":search/next-result", true],
   ["searching", "Enter", "replace-input", ":search/replace-one", true],
   ["searching", "Enter", "text", ":search/replace-one", false],
   ["searching", "Tab", "search-input", ":search/next-tab", true],

@@ -6,8 +6,18 @@ import { isDeskTopic } from "@client/core/records/desk-records";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
-import { currentOrder, focusedId, isBehindView, leftBehind } from "@client/editing/focus/focus-ops";
+import {
+  currentOrder,
+  focusedId,
+  focusPosition,
+  hasSelectedParagraphs,
+  isBehindView,
+  leftBehind,
+} from "@client/editing/focus/focus-ops";
+import { rangeIn } from "@client/editing/focus/text-place";
 import { equal, has, keywordOf, type Path } from "@model/data";
+import { paragraphById } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import { type ContainerType, searchContainers } from "@model/search/containers";
 import { matchAgainOps } from "./follow-edits";
 import { revealEffects } from "./reveal";
@@ -57,6 +67,15 @@ function termToOpenWith(state: State, given: string | undefined): string | undef
   return (isUiToggled(state, ":ui.commands/modal") && state.commands?.query?.trim()) || undefined;
 }
 
+/** Of one paragraph. A double click takes the space behind a word along. */
+function selectedWords(state: State): string | undefined {
+  const id = hasSelectedParagraphs(state) ? undefined : focusedId(state);
+  if (!id) return undefined;
+  const field = focusPosition(state, id)?.field;
+  const words = fieldValue(paragraphById(state, id), field).t.slice(...(rangeIn(state, id, field) ?? [0, 0]));
+  return words.trim() || undefined;
+}
+
 handle(":search/open", ({ state }, payload) => {
   if (!state.document || isDeskTopic(state.topic)) return;
   const term = termToOpenWith(state, payload?.term);
@@ -64,7 +83,7 @@ handle(":search/open", ({ state }, payload) => {
   const { "starting-soon": typed, "last-term": before } = searchOf(state);
   // Whoever comes from the text begins anew there.
   const last = isOpen ? focusedId(state) && typed : before;
-  const searched = term ?? last ?? undefined;
+  const searched = term ?? selectedWords(state) ?? last ?? undefined;
   return {
     "dispatch-first": [
       event(":commands.palette/close", { "no-focus-recovery?": true }),

@@ -1,4 +1,5 @@
 import { type AppEvent, event } from "@client/core/loop/events";
+import { isUiToggled } from "@client/core/state/accessors";
 import { type CommandEntry, keys } from "../command-entry";
 
 const searching = (chord: string, run: AppEvent, ...descs: readonly string[]): CommandEntry => ({
@@ -20,7 +21,18 @@ const replacing = (chord: string, run: AppEvent, desc: string): CommandEntry => 
 const next = event(":search/next-result");
 const previous = event(":search/next-result", { "prev?": true });
 
+/** It doesn't name the open search: plain keys that do are dead in the text beside it. */
+const stepping = (chord: string, run: AppEvent): CommandEntry => ({
+  ...keys(chord),
+  "required-contexts": [":document"],
+  "from-inputs": ["search-input", "replace-input"],
+  event: (state) => (isUiToggled(state, ":search/open?") ? run : event(":search/open")),
+  "hide?": true,
+});
+
 export const searchEntries: readonly CommandEntry[] = [
+  stepping("F3", next),
+  stepping("Shift+F3", previous),
   {
     ...keys("Mod+f"),
     // It finds the comments of a schedule, too.
