@@ -3,7 +3,7 @@ import { displayTitle } from "@client/core/records/script-records";
 import { bibleDraft } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { stepListOf } from "@client/shell/palette-steps";
-import { fuzzySearch } from "@client/ui/lists/fuzzy";
+import { fold, fuzzySearch } from "@client/ui/lists/fuzzy";
 import { type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { itemDisplayText } from "@model/document/paragraph-text";
 import { isSourceContent, notesPath } from "@model/notes/note-ops";
@@ -128,21 +128,28 @@ function firstRows(state: State, rows: readonly PaletteRow[]): readonly PaletteR
   return [...recent, ...offered.filter((row) => !recent.includes(row))].slice(0, DEFAULT_ROWS);
 }
 
+/** Of a match whose letters stand together. */
+const WHOLE = 0.55;
+
 /** What the palette lists, in its order. */
 export function paletteResults(context: Context): readonly PaletteRow[] {
   const query = paletteQuery(context.state);
   const step = context.state.commands?.step;
   const rows = haystack(context);
   if (query === "") return step ? rows : firstRows(context.state, rows);
+  const titles = [
+    ...(step?.name === ":scripts" ? [] : scriptRows(context, query)),
+    ...noteRows(context, query),
+  ];
+  // Letters that are strewn over the name of a command mean none while a title has them together.
+  const isTitle = !step && titles.some(({ descs: [desc = ""] = [] }) => fold(desc).includes(fold(query)));
   const found =
     step && stepListOf(step)?.isSearched
       ? rows
-      : fuzzySearch(query, rows, ({ descs }) => descs).map(({ item }) => withMatchedDesc(query, item));
-  const made = [
-    ...(step?.name === ":scripts" ? [] : scriptRows(context, query)),
-    ...noteRows(context, query),
-    ...(step ? [] : queryRows(context, query)),
-  ];
+      : fuzzySearch(query, rows, ({ descs }) => descs, isTitle ? { threshold: WHOLE } : {}).map(({ item }) =>
+          withMatchedDesc(query, item),
+        );
+  const made = [...titles, ...(step ? [] : queryRows(context, query))];
   return [
     ...(step ? found : distinctCommands(found)),
     ...applicableEntries(context.state, made).filter(isDescribed),
