@@ -42,7 +42,7 @@ function NumberField() {
     if (pressed.key !== "Enter") return;
     // The text gets the keyboard back, and must not get this key with it.
     pressed.preventDefault();
-    const number = Number.parseInt(pressed.currentTarget.value, 10);
+    const { value: number } = pressed.currentTarget;
     dispatch(event(":focus/go-to", { number, "scene?": pressed.shiftKey }));
     dispatch(event(":ui/toggle-off", { flag }));
   };
@@ -52,7 +52,7 @@ function NumberField() {
         {text("page/go-to", "Go to page or scene")}
         <small>Shift+Enter {text("page/for-scene", "for scene")}</small>
       </span>
-      <input ref={input} type="number" min={0} max={lastPage} defaultValue={lastPage} onKeyDown={go} />
+      <input ref={input} type="text" autoComplete="off" defaultValue={lastPage} onKeyDown={go} />
     </label>
   );
 }

@@ -14,11 +14,12 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 function startWithNumber(
   state: State,
   analysis: Analysis,
-  number: number,
+  typed: string,
   isScene: boolean,
 ): ParagraphId | undefined {
   const format = state.document?.format;
   const settings = editedScript(state)?.info?.page;
+  const number = Number.parseInt(typed, 10);
   if (!isScene)
     return pageBreaks(analysis).find((_, page) => {
       const numbers = pageNumbersAt(analysis, page, settings);
@@ -26,17 +27,21 @@ function startWithNumber(
     });
   const scene = navigationItems(analysis).find(
     ({ "scene-number": own }) =>
-      own && formatSceneNumber(own, lookup(format?.elements, ":scene")) === String(number),
+      own && formatSceneNumber(own, lookup(format?.elements, ":scene")).toLowerCase() === typed.toLowerCase(),
   );
   return scene?.["paragraph-id"];
 }
 
-handle(":focus/go-to", ({ state, text }, { number, "scene?": isScene = false }) => {
-  if (typeof number !== "number" || Number.isNaN(number)) return;
+handle(":focus/go-to", ({ state, text }, { number: given, "scene?": isScene = false }) => {
+  const typed = String(given ?? "").trim();
+  const number = Number.parseInt(typed, 10);
+  if (typed === "" || (!isScene && Number.isNaN(number))) return;
   const analysis = printedPages(state);
   const starts = !analysis ? [] : isScene ? analysis["outline-order"] : pageBreaks(analysis);
-  const index = Math.min(starts.length, isScene ? Math.floor(number) : Math.max(1, Math.floor(number))) - 1;
-  const id = (analysis && startWithNumber(state, analysis, number, isScene)) ?? starts[index];
+  const index = Math.min(starts.length, isScene ? number : Math.max(1, number)) - 1;
+  // Whoever asks for a scene 34A that isn't there doesn't mean the 34th.
+  const nearest = isScene && !/^\d+$/.test(typed) ? undefined : starts[index];
+  const id = (analysis && startWithNumber(state, analysis, typed, isScene)) ?? nearest;
   if (id)
     return {
       dispatch: [

@@ -148,6 +148,19 @@ test("a narrow window, which shows no pages, goes to the same place", () => {
   expect(here).toEqual(there);
 });
 
+test.each([
+  ["2a", true],
+  ["2B", false],
+])("of scenes with letters, only the one that has it is found by %s", (number, isThere) => {
+  const before = analysed(6);
+  const [, second = ""] = before.edit!.analysis!["outline-order"];
+  const path = [":document", ":paragraphs", second, ":scene-number"];
+  const system = testSystem({ state: analysed(6, setIn(before, path, { base: 2, sub: [0] })) });
+  system.dispatch(event(":focus/go-to", { number, "scene?": true }));
+  const found = isThere ? { "paragraph-id": second } : { message: "Scene not found" };
+  expect(system.events()[1]?.[1]).toMatchObject(found);
+});
+
 test("a scene is found by its own number before its place", () => {
   const before = analysed(6);
   const [, second = ""] = before.edit!.analysis!["outline-order"];

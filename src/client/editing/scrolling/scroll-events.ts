@@ -41,8 +41,8 @@ declare module "@client/core/loop/events" {
       readonly "conservative?"?: boolean;
       readonly behavior?: ScrollBehavior;
     };
-    /** Pages and scenes count from 1. */
-    ":focus/go-to": { readonly number?: number | null; readonly "scene?"?: boolean };
+    /** Pages and scenes count from 1. A scene may also be "34A". */
+    ":focus/go-to": { readonly number?: number | string | null; readonly "scene?"?: boolean };
     /** Shows a paragraph's history or its alternates beside the page; again for the same one, it closes. */
     ":history/open": {
       readonly "paragraph-id"?: ParagraphId;
