@@ -13,6 +13,7 @@ import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { type Collaborator, effectiveCollab } from "@features/drafts/collaborators";
 import { lookup } from "@model/data";
+import { useEffect, useRef } from "react";
 
 type CollaboratorSelectProps = {
   readonly collaboratorIds: readonly string[];
@@ -51,6 +52,9 @@ export function CollaboratorSelect(props: CollaboratorSelectProps) {
   const people = usePeople(props.collaboratorIds);
   const rows = query.trim() ? fuzzySearch(query, people, ({ name }) => name).map(({ item }) => item) : people;
   const chosen = new Set(props.selected);
+  // The next one must not start with this text.
+  const reset = useRef(() => dispatch(event(":ui/reset-values", { settings: [queryKey, indexKey] })));
+  useEffect(() => reset.current, []);
   const keys = useListKeys({
     count: rows.length,
     counter: [counter, (value) => dispatch(event(":ui/set-value", { setting: indexKey, value }))],
