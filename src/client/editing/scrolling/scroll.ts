@@ -64,6 +64,9 @@ handle(":focus/scroll-to", ({ state }, payload) => {
   if (typeof direct === "number") return jumpTo(direct);
   if (!id) return;
   const isAsked = !payload["behind?"] && indexOfId(orderIds(state), id) >= 0;
+  // A copy of one beat can't show more than that.
+  if (isAsked && isHidden(state, id) && !state.edit?.draft?.info?.["excerpt-config"]?.["focus-beat-id"])
+    return { "dispatch-after": [event(":page/unmask"), event(":focus/scroll-to", payload)] };
   const front = isAsked ? toText(state, { "keep-scroll?": true }) : undefined;
   const blurred = state.edit?.selection?.blurred;
   // Until the pages are known, it also tells where they open.

@@ -3,6 +3,7 @@ import { editorView } from "@client/core/state/editor-view";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/editing/client";
+import "@client/editing/modes/page-mask";
 import "@client/shell/bars/nav-bar-events";
 import "@client/shell/frame-events";
 import "@client/ui/client";
@@ -14,7 +15,7 @@ import "@features/merge/flow/showing";
 import "@features/notes/research/mode-events";
 import "@features/outline/board-switch";
 import { revealEffects } from "@features/search/reveal";
-import { dict, dictById, getIn, setIn } from "@model/data";
+import { dict, dictById, getIn, setIn, setOf } from "@model/data";
 import { emptyAnalysis } from "@model/document/analysis/merge-analysis";
 import { mainOrder } from "@model/document/paragraph";
 import { expect, test } from "vitest";
@@ -45,6 +46,12 @@ const views = {
   treatment: setIn(setIn(state, toggled, true), layout, ":treatment"),
   "story arc": setIn(setIn(state, toggled, true), layout, ":arc"),
   research: setIn(state, [":edit", ":research-mode", ":open?"], true),
+  "focused section": setIn(state, [":edit", ":page/mask"], {
+    "active?": true,
+    "nav-item-id": "top",
+    active: setOf(["top"]),
+    hidden: setOf(["here"]),
+  }),
 };
 
 const tab = [":edit", ":ui", ":settings", ":mobile/editor-tab"];
@@ -60,8 +67,11 @@ const ways = {
   "a search hit": revealEffects(state, hit).dispatch as never,
 };
 
+// A section that is focused has its own headings in the contents.
 const cases = Object.entries(views).flatMap(([view, shown]) =>
-  Object.entries(ways).map(([way, events]) => ({ view, shown, way, events })),
+  Object.entries(ways)
+    .filter(([way]) => view !== "focused section" || way !== "a heading in the contents")
+    .map(([way, events]) => ({ view, shown, way, events })),
 );
 
 test.each(cases)(

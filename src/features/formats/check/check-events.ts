@@ -3,7 +3,6 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { isHidden } from "@client/core/state/page-mask";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
@@ -131,9 +130,7 @@ handle(":format-check/jump-to-current", ({ state }) => {
     "conservative?": false,
   });
   // What is typed beside the text, as on the title page, may go away with its field.
-  if (!isHidden(state, id)) return { "leave-field": true, "dispatch-after": [focus] };
-  // Lifting the mask first scrolls back to where the writer was.
-  return { "leave-field": true, dispatch: [event(":page/unmask"), focus] };
+  return { "leave-field": true, "dispatch-after": [focus] };
 });
 
 function insertedBlank(operations: readonly DocumentOperation[]): Issue | null {

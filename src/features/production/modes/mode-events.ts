@@ -1,6 +1,5 @@
 import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
@@ -10,7 +9,6 @@ import { editedScript, findScript, type ProjectId, type ScriptId } from "@client
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import { type ProductionMode, productionMode } from "@client/core/state/editor-view";
-import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, getIn, lookup } from "@model/data";
@@ -231,15 +229,14 @@ handle(":projects/created-for-breakdown", (context, { "script-id": id, "project-
 
 handle(":production/go-to-scene", ({ state }, { "scene-id": id }) => ({
   "apply-ops": [focusSceneOp(id), ...modeOps(state, { "tagging-params": null })],
-  dispatch: eventList(
-    isHidden(state, id) && event(":page/unmask"),
+  dispatch: [
     event(":focus/scroll-to", {
       "paragraph-id": id,
       "order-path": mainOrder,
       "focus?": true,
       "force-scroll-top?": true,
     }),
-  ),
+  ],
 }));
 
 function stepScene(state: State, by: 1 | -1): Effects | undefined {
