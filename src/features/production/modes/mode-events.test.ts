@@ -31,14 +31,17 @@ test("a schedule opens that the window knows only from the desk's list", () => {
 });
 
 test.each(["breakdown-mode", "shot-list-mode"])(
-  "a window that gets narrow leaves the %s, which has neither a panel nor a way out there",
+  "a window that is narrow for a moment leaves the %s, which has neither a panel nor a way out there",
   (mode) => {
-    const system = testSystem({ state: { edit: { [mode]: { "open?": true } } } as unknown as State });
+    const edit = { [mode]: { "open?": true }, "sidebar-right": { mode: `:${mode}` } };
+    const system = testSystem({ state: { edit } as unknown as State });
     registerIndexes(system.system);
     system.dispatch(event(":window/resized", { dimensions: [1024, 700] }));
     expect(productionMode(system.state)).toBe(`:${mode}`);
     system.dispatch(event(":window/resized", { dimensions: [700, 1024] }));
     expect(productionMode(system.state)).toBeUndefined();
+    system.dispatch(event(":window/resized", { dimensions: [1024, 700] }));
+    expect(productionMode(system.state)).toBe(`:${mode}`);
   },
 );
 

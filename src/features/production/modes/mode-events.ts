@@ -163,8 +163,10 @@ afterChangesOf([[":env-info", ":window", ":narrow?"]], event(":production/fit-wi
 
 // Their panel goes with the room, and nothing else leads out of a page that takes no text.
 handle(":production/fit-window", ({ state }) => {
-  const mode = isNarrowWindow(state) && productionMode(state);
-  return mode ? { dispatch: [event(`${mode}/toggle`, { "close?": true })] } : undefined;
+  if (!isNarrowWindow(state)) return { dispatch: [event(":production/resume-mode", { named: undefined })] };
+  const mode = productionMode(state);
+  // By its sidebar it comes back with the room.
+  return mode && { dispatch: [event(`${mode}/toggle`, { "close?": true, "keep-sidebar?": true })] };
 });
 
 handle(":nav-bar/production-mode", ({ state }, { mode, "from-menu?": isFromMenu }) => ({
