@@ -99,6 +99,8 @@ export type FieldProps = TextProps & {
   readonly disableKeyboardCapitals?: boolean;
   /** The caret moves and text can be copied, but nothing changes. */
   readonly disableKeys?: boolean;
+  /** That of the screen, which would only cover what is read. */
+  readonly hidesKeyboard?: boolean;
   readonly isDrunkMode?: boolean;
   readonly hideComments?: boolean;
 };

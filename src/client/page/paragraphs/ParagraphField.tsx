@@ -145,6 +145,9 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
   const handlers = useFieldHandlers(orderPath, paragraph, field);
   const wrapper = useRef<HTMLDivElement>(null);
   const isLocked = Boolean(props.isReadOnly || paragraph.del);
+  // Until the draft is open nobody knows who may write.
+  const stage = useQuery(":loading-state");
+  const isOpening = stage === ":cache" || stage === ":document";
   const hasCaret = !isLocked && Boolean(focusPos) && isSameField(focusPos?.field, field);
   const isTranslation = typeof field !== "string";
   return (
@@ -168,6 +171,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
         goesOn={goesOn}
         disableBrowserSpellcheck={surface.isTouch || !lacksChecker}
         disableKeys={isLocked}
+        hidesKeyboard={isLocked && !isOpening}
         isDrunkMode={isDrunkMode}
         hideComments={props.hideComments}
       />

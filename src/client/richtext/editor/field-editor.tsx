@@ -268,6 +268,7 @@ export class FieldEditor {
       "label",
       "placeholder",
       "disableKeys",
+      "hidesKeyboard",
       "disableBrowserSpellcheck",
       "disableKeyboardCapitals",
     ] as const;
@@ -316,13 +317,14 @@ export class FieldEditor {
   }
 
   private attributes({ doc }: EditorState): Record<string, string> {
-    const { label, placeholder, disableKeys } = this.props;
+    const { label, placeholder, disableKeys, hidesKeyboard } = this.props;
     return {
       role: "textbox",
       "aria-label": label ?? placeholder ?? "Text",
       ...(this.props.disableBrowserSpellcheck && { spellcheck: "false" }),
       ...(this.props.disableKeyboardCapitals && { autocapitalize: "off" }),
       ...(disableKeys && { "aria-readonly": "true" }),
+      ...(hidesKeyboard && { inputmode: "none" }),
       ...(placeholder && { "aria-placeholder": placeholder }),
       ...(placeholder && doc.content.size === 0 && { "data-placeholder": placeholder }),
     };

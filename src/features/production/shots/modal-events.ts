@@ -57,7 +57,11 @@ const showTarget = (state: State, id: ParagraphId | null | undefined): Effects =
 });
 
 const showShot = (state: State, id: ParagraphId): Effects =>
-  mergeEffects({ "apply-ops": shotModeOps(state, { "modal-shot-id": id }) }, focusTitle(id));
+  mergeEffects(
+    { "apply-ops": shotModeOps(state, { "modal-shot-id": id }) },
+    // A keyboard on the screen would cover the shot.
+    state["env-info"]?.["finger-first?"] ? undefined : focusTitle(id),
+  );
 
 handle(":shot-list-mode/open-shot-modal", ({ state }, asked = {}) =>
   mergeEffects(
