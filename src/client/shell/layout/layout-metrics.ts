@@ -218,7 +218,8 @@ handle(":window/resized", ({ state }, { dimensions }) => {
   const turnsNarrow = isNarrow && !isNarrowWindow(state);
   const turnsWide = !isNarrow && isNarrowWindow(state);
   // What else shows the document keeps the choice for its draft.
-  const holdsNote = Boolean(openDraftId(state) && uiSetting(state, ":notes/selected")) && !aux?.mode;
+  const isOnNotes = uiSetting(state, ":mobile/editor-tab") === ":notes" && !aux?.mode;
+  const holdsNote = isOnNotes && Boolean(openDraftId(state) && uiSetting(state, ":notes/selected"));
   return {
     // What lies beside the text goes away.
     ...((turnsNarrow || turnsWide) && { "leave-field": true }),

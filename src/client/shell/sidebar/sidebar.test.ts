@@ -128,6 +128,14 @@ test.each([
   },
 );
 
+test("a note that nobody has opened stays away when a narrow window turns wide", () => {
+  const { window } = windowOf(700);
+  window.dispatch(event(":window/resized", { dimensions: [700, 900] }));
+  window.dispatch(event(":ui/set-value", { setting: ":notes/selected", value: note.id }));
+  window.dispatch(event(":window/resized", { dimensions: [1400, 900] }));
+  expect(window.state.edit?.["aux-view"]?.["open?"]).toBeFalsy();
+});
+
 test("focus mode leaves the pins alone, and the pin of a pinned sidebar ends it", () => {
   const { window, pins } = windowOf(1400);
   window.dispatch(event(":focus-mode/toggle"));
