@@ -27,7 +27,7 @@ import { hasUnsentWork } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
 import { automaticTour } from "@features/help/tours/automatic-start";
 import { dict, equal, getIn, lookup, type Path } from "@model/data";
-import { mainOrder } from "@model/document/paragraph";
+import { mainOrder, orderIds } from "@model/document/paragraph";
 import type { TemplateFormat } from "@model/document/structure-template";
 import { appName } from "@model/product/build";
 import { collaboratorOps } from "./collaborators";
@@ -316,7 +316,7 @@ handle(":drafts/initial-view", ({ state }) => {
   };
 });
 
-handle(":drafts/scroll-to-intent", ({ state }) => {
+handle(":drafts/scroll-to-intent", ({ state, text }) => {
   const id = state["url-target"]?.["paragraph-id"];
   const scroll = event(":focus/scroll-to", {
     "paragraph-id": id,
@@ -328,8 +328,13 @@ handle(":drafts/scroll-to-intent", ({ state }) => {
   const target = commentId
     ? event(":comments/open", { "comment-id": commentId, "scroll?": true })
     : id && scroll;
+  const isGone = target === scroll && !orderIds(state).includes(id!);
+  const message = text("page/line-gone", "This line is no longer in the text.");
   return {
     "apply-ops": [{ p: [], unset: ":url-target" }],
-    dispatch: [target || event(":settings/focus-last")],
+    dispatch: [
+      isGone || !target ? event(":settings/focus-last") : target,
+      ...(isGone ? [event(":notifications/show", { message, "disappear-after": 5000 })] : []),
+    ],
   };
 });
