@@ -1,5 +1,5 @@
 import { type AppEvent, event } from "../loop/events";
-import { isNarrowWindow, isScriptHidden, isUiToggled, uiSetting } from "./accessors";
+import { hasScript, isNarrowWindow, isUiToggled, uiSetting } from "./accessors";
 import type { State } from "./state";
 
 /** What the switch at the top of a draft leads to, and how the address names it. The board's arc is "arc" there. */
@@ -22,7 +22,7 @@ export function editorView(state: State): EditorView | undefined {
 
 /** From a note that is being developed to the text; a copy without its script has only the board to go back to. */
 export const leavingResearch = (state: State, how?: { readonly "keep-scroll?"?: boolean }): AppEvent =>
-  isScriptHidden(state) ? event(":outline/show-board") : event(":research-mode/exit", how);
+  hasScript(state) ? event(":research-mode/exit", how) : event(":outline/show-board");
 
 export type ProductionMode = ":breakdown-mode" | ":shot-list-mode";
 

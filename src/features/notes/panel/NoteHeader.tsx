@@ -74,7 +74,9 @@ function ViewButtons({
 }) {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
-  const hasScript = useQuery(":script-access?");
+  const mayReadScript = useQuery(":script-access?");
+  // A season outline has none.
+  const hasScript = !useQuery(":drafts/bible?") && mayReadScript;
   const icon = useDevelopIcon();
   if (!isResearch) {
     const label = isDocument
