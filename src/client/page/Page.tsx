@@ -52,7 +52,8 @@ function StillText() {
   const starts = useQuery(":page/starts");
   const breaks = useQuery(":page/break-heights");
   const othersEdit = useQuery(":page/others-edit");
-  const heights = [surface, translationId, starts, breaks, othersEdit];
+  const isFocusMode = useQuery(":focus-mode?");
+  const heights = [surface, translationId, starts, breaks, othersEdit, isFocusMode];
   const drawn = useRef(heights);
   useStillText(heights.some((each, index) => each !== drawn.current[index]));
   useLayoutEffect(() => {
