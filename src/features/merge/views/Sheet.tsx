@@ -1,6 +1,7 @@
 import { useApp, useQuery } from "@client/core/views/view";
 import { surfaceStyle } from "@client/page/paragraphs/paragraph-box";
 import { Icon } from "@client/ui/icons/Icon";
+import { usePlaceName } from "@client/ui/kept-places";
 import { WindowedList } from "@client/ui/lists/WindowedList";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
@@ -55,6 +56,7 @@ function Comparison({ review, subdocId, isSplit }: Props) {
   return (
     <WindowedList
       {...listProps}
+      placeName={usePlaceName(`merge ${subdocId}`)}
       items={review.comparison.subdocs.get(subdocId)?.entries ?? []}
       itemKey={entryKey}
       itemView={(_, entry) => (
@@ -74,6 +76,7 @@ function Preview({ review: { versions, comparison }, subdocId }: Props) {
   return (
     <WindowedList
       {...listProps}
+      placeName={usePlaceName(`preview ${subdocId}`)}
       items={orderParagraphs({ document }, path)}
       itemKey={paragraphKey}
       itemView={(_, paragraph) => (
