@@ -112,7 +112,9 @@ function selectHit(state: State, { hit: { id, key, offset }, row }: Place) {
 function caretEventAfterClosing(state: State) {
   const index = freshIndex(state);
   const place = index && currentPlace(state, index);
-  return (place && selectHit(state, place)) ?? event(":focus/restore");
+  // The page has moved from hit to hit, and stays at the last one. Where nothing is found it goes back.
+  const isLost = !place && Boolean(searchOf(state).term);
+  return (place && selectHit(state, place)) ?? event(":focus/restore", { "scroll?": isLost });
 }
 
 handle(":search/close", ({ state }) => {
