@@ -9,7 +9,8 @@ import { newScript, thenOf } from "@service/test-client";
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, choose, fromProductionMenu, patient } from "./gestures";
+import { button, choose, fromProductionMenu, patient, writable } from "./gestures";
+import type { PageOptions } from "./product";
 import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
@@ -294,6 +295,71 @@ test("the comments, the notes, a long one of them and the stash stand where they
   await isStashBack();
   await tab("Elements");
   await areElementsBack();
+});
+
+describe("the text stands as it was read after", () => {
+  const phone = { viewport: { width: 390, height: 760 }, hasTouch: true, isMobile: true };
+  const tab = (page: Page, name: string) => page.getByRole("tab", { name }).click(patient);
+
+  test.each<[string, PageOptions, (page: Page) => Promise<void>]>([
+    [
+      "a comment",
+      {},
+      async (page) => {
+        await tab(page, "Comments");
+        await page.locator(".comments-list").getByText("Remark 39").click(patient);
+        await button(page.locator(".comment-card"), "Close").click(patient);
+      },
+    ],
+    [
+      "a note that was developed",
+      {},
+      async (page) => {
+        await tab(page, "Notes");
+        const row = page.locator(".note-row", { hasText: "Note 3" }).first();
+        await row.hover(patient);
+        await button(row, "Open fullscreen").click(patient);
+        await button(page, "Close fullscreen").click(patient);
+      },
+    ],
+    [
+      "focus mode",
+      {},
+      async (page) => {
+        await button(page, "Focus mode").click(patient);
+        await button(page, "Exit focus mode").click(patient);
+      },
+    ],
+    ...["Contents", "Comments", "Notes"].map(
+      (name) =>
+        [
+          `${name} on a phone`,
+          phone,
+          async (page: Page) => {
+            for (let times = 0; times < 3; times++) {
+              await button(page, name).click(patient);
+              await page.waitForTimeout(300);
+              await button(page, "Document").click(patient);
+              await page.waitForTimeout(300);
+            }
+          },
+        ] as [string, PageOptions, (page: Page) => Promise<void>],
+    ),
+  ])("%s", async (_, options, lookElsewhere) => {
+    const page = await writer.open(`/drafts/${draft}`, options);
+    await writable(page);
+    // In one step: small moves are not noted.
+    await page.locator("#page-container").evaluate((text) => text.scrollTo({ top: 2000 }));
+    await page.waitForTimeout(500);
+    const read = () =>
+      page.locator("#page-container [data-text-of]").evaluateAll((lines) => {
+        const line = lines.find((each) => each.getBoundingClientRect().top > 200);
+        return [line?.textContent, Math.round(Number(line?.getBoundingClientRect().top) / 4)];
+      });
+    const before = await read();
+    await lookElsewhere(page);
+    await expect.poll(read, patient).toEqual(before);
+  });
 });
 
 describe("an item far down is opened, and after the way back the list stands as before:", () => {

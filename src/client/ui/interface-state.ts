@@ -5,6 +5,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { awaitsLateCode } from "@client/core/loop/late-code";
 import { isDocumentFlavour, isScriptHidden, windowDimensions } from "@client/core/state/accessors";
 import { carryOver } from "@client/core/state/carried-state";
+import { readId } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { type Dict, getIn, isTruthy, keys, type Path, print } from "@model/data";
@@ -281,13 +282,17 @@ handle(":ui.scroll/end", (_, payload) =>
 handle(":ui/scroll-to-selector", (_, where) => ({ "scroll-to-selector": where }));
 
 handle(":ui.mobile/set-editor-tab", ({ state }, { tab }) => {
-  const current = getIn(state, settingPath(":mobile/editor-tab"));
+  const current = getIn(state, settingPath(":mobile/editor-tab")) ?? ":document";
   const isText = (value: unknown) => value === ":comments" || value === ":document";
-  const remembered = event(":focus/scroll-to-remembered", { "conservative?": false, behavior: "instant" });
+  const draftId = readId(state);
+  const remembered = [
+    event(":focus/scroll-to-remembered"),
+    ...(draftId ? [event(":settings/remember-focus-auto", { "draft-id": draftId, "init?": true })] : []),
+  ];
   const show = [
     event(":ui/set-value", { setting: ":mobile/editor-tab", value: tab }),
-    ...(isText(current) ? [event(":settings/remember-focus-exit")] : []),
-    ...(isText(tab) ? [remembered] : []),
+    ...(isText(current) && !isText(tab) ? [event(":settings/remember-focus-exit")] : []),
+    ...(isText(tab) && !isText(current) ? remembered : []),
     ...(tab === ":notes" ? [event(":focus/unset")] : []),
   ];
   // An open comment would lie over what takes the text's place. Before the late code has come, there is none.

@@ -4,14 +4,20 @@
 
 import { log } from "@client/core/errors/log";
 import { event, handle } from "@client/core/loop/events";
-import { isUiToggled, openDraftId, uiSetting } from "@client/core/state/accessors";
+import { openDraftId, uiSetting } from "@client/core/state/accessors";
 import { isHidden } from "@client/core/state/page-mask";
 import { readingPosition } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { keepOverReload } from "@client/core/window/over-reload";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { currentOrder, isTextOrder, leftBehind, placeOfLeft } from "@client/editing/focus/focus-ops";
+import {
+  currentOrder,
+  isBehindView,
+  isTextOrder,
+  leftBehind,
+  placeOfLeft,
+} from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretGap, CaretLeft } from "@client/editing/state";
 import { textBoxOf } from "@client/richtext/text-offsets";
@@ -92,9 +98,10 @@ function leftWithLine(state: State): CaretLeft | undefined {
 /** Nothing while the writer is somewhere else than in the text of the open draft. */
 function caretToKeep(state: State, left = leftBehind(state) ?? leftWithLine(state)): Caret | undefined {
   const draftId = openDraftId(state);
-  if (!draftId || !left || isUiToggled(state, ":outline/board?")) return undefined;
+  if (!draftId || !left) return undefined;
   const { "paragraph-id": id, field = ":content", offset } = placeOfLeft(left);
   const { path = currentOrder(state), line } = left.gap ?? {};
+  if (isBehindView(state, path)) return undefined;
   // A translation isn't shown after a reload.
   if (!isTextOrder(state, path) || !isKeyword(field) || (typeof offset !== "number" && offset !== ":end"))
     return undefined;
@@ -120,8 +127,10 @@ handle(":settings/keep-caret", ({ state }, { "leaves-all?": leavesAll, "draft-id
   const caret = leavesAll ? caretOfLeaving(state) : caretToKeep(state);
   if (!caret) return keptCaret(state) && { "apply-ops": [forgetCaret(state)] };
   const there = lookup(state["kept-carets"], next ?? "");
-  // A note in which one was writing there is open again, too.
-  const ids = setOf([caret["draft-id"], next && (!there || isOnPage(there)) ? next : caret["draft-id"]]);
+  // What was left in a note, or with one, comes back so.
+  const isNew = !there && !lookup(state["kept-views"], next ?? "");
+  const goesOn = isNew || (isOnPage(caret) && (!there || isOnPage(there)));
+  const ids = setOf([caret["draft-id"], next && goesOn ? next : caret["draft-id"]]);
   return { "apply-ops": [...ids].map((id) => setAt([":kept-carets", id], { ...caret, "draft-id": id })) };
 });
 
@@ -186,7 +195,7 @@ const noteOf = ({ "order-path": path, "paragraph-id": id }: Pick<Caret, "order-p
 
 /** For whoever comes back to it, or goes on in a copy. The next day a draft opens with its own. */
 export function noteToWriteIn(state: State): ShownId | undefined {
-  const place = keptCaret(state)?.["read-at"] === undefined ? keptPlace(state) : undefined;
+  const place = keptPlace(state);
   return place && !isOnPage(place) ? noteOf(place) : undefined;
 }
 

@@ -8,7 +8,7 @@ import type { State } from "@client/core/state/state";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import { oneWriter, TestBrowser } from "@client/sync/test-window";
 import { equal } from "@model/data";
-import { childOrder, type DraftId } from "@model/document/paragraph";
+import { childOrder, type DraftId, mainOrder } from "@model/document/paragraph";
 import { newNoteOps, noteById } from "@model/notes/note-ops";
 import { newScript, testService, thenOf } from "@service/test-client";
 import { afterAll, expect, test } from "vitest";
@@ -100,6 +100,40 @@ test("whoever writes in a note goes on there in the private copy that they make"
   await window.settled();
   window.app.dispatch(event(":drafts/private-copy", { "draft-id": draft as DraftId, "force?": true }));
   await window.until(() => window.isOpen && window.state.topic?.[1] !== draft);
+  await window.settled();
+  expect(window.state.edit?.selection?.["order-path"]).toEqual(childOrder(written.note.id));
+  window.close();
+});
+
+test("whoever writes in a note of a copy comes back to the text of the draft, where they were", async () => {
+  const window = await browser.open(draft);
+  const written = newNoteOps({ title: { t: "Doubts" } });
+  window.write(...written.ops);
+  await window.settled();
+  const [first] = window.state.document!["paragraph-order"];
+  window.app.dispatch(event(":focus/set", { "paragraph-id": first, "order-path": mainOrder, offset: 0 }));
+  const made = thenOf(await client.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"] as DraftId;
+  window.enter(made);
+  await window.until(() => window.isOpen && equal(window.state.topic, topic(":drafts", made)));
+  window.app.dispatch(event(":notes/select", { id: written.note.id, focus: ":content" }));
+  await window.settled();
+  window.enter(draft);
+  await window.settled();
+  expect(shown(window.state)[1]).not.toBe(written.note.id);
+  expect(window.state.edit?.selection).toMatchObject({ "focus-id": first, "order-path": mainOrder });
+  window.close();
+});
+
+test("whoever writes in a note beside the board goes on there after a look at the desk", async () => {
+  const window = await browser.open(draft);
+  const written = newNoteOps({ title: { t: "Beside" } });
+  window.write(...written.ops);
+  window.app.dispatch(event(":nav-bar/set-view", { view: ":board" }));
+  window.app.dispatch(event(":notes/select", { id: written.note.id, focus: ":content" }));
+  await window.settled();
+  window.app.dispatch(event(":transition", { topic: topic(":desk") }));
+  await window.until(() => equal(window.state.topic, topic(":desk")));
+  window.enter(draft);
   await window.settled();
   expect(window.state.edit?.selection?.["order-path"]).toEqual(childOrder(written.note.id));
   window.close();

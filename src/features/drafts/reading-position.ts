@@ -3,7 +3,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isPhoneLayout } from "@client/core/start/environment";
 import {
   hasScript,
   isHandheld,
@@ -25,7 +24,13 @@ import {
 } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
-import { backToPage, currentOrder, focusedId, selectionOps } from "@client/editing/focus/focus-ops";
+import {
+  backToPage,
+  currentOrder,
+  focusedId,
+  isBehindView,
+  selectionOps,
+} from "@client/editing/focus/focus-ops";
 import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import { equal, type Keyword, keywordOf, lookup, type Path } from "@model/data";
 import { type DraftId, mainOrder, type OrderPath } from "@model/document/paragraph";
@@ -53,6 +58,8 @@ declare module "@client/core/loop/events" {
       readonly "draft-id": DraftId;
       readonly "init?"?: boolean;
       readonly rfid?: string;
+      /** What it found last. What another device has noted since stays, unless somebody has moved on here. */
+      readonly noted?: ParagraphId | null;
     };
     /** Remembers where the writer is when they leave a draft or its text; it finds out what isn't given. */
     ":settings/remember-focus-exit": ReadingPosition & { readonly "draft-id"?: DraftId };
@@ -82,23 +89,33 @@ const tokenPath: Path = [":edit", ":remember-focus-token"];
 
 const shownBoardId = (state: State) => state.edit?.schedule?.["board-id"];
 
-handle(":settings/remember-focus-auto", ({ state, newId }, { "draft-id": id, "init?": isFirst, rfid }) => {
-  if (isUiToggled(state, ":outline/board?") || !id || readId(state) !== id) return;
-  if (!isFirst && rfid !== state.edit?.["remember-focus-token"]) return;
-  const token = isFirst || !rfid ? newId() : rfid;
-  const isSchedule = isScheduleMode(state);
-  const key = isSchedule ? "board-id" : "paragraph-id";
-  const shown = isSchedule ? shownBoardId(state) : pageWindowTopParagraphId(state);
-  const hasMoved = shown && (isFirst || shown !== readingPosition(state, id)?.[key]);
-  const position = isSchedule ? { "board-id": shown } : { "paragraph-id": shown, "board?": false };
-  return {
-    "apply-ops": [{ p: tokenPath, set: token }],
-    dispatch: [
-      { event: event(":settings/remember-focus-auto", { "draft-id": id, rfid: token }), "delay-ms": PAUSE },
-    ],
-    "dispatch-after": hasMoved ? [event(":settings/set", { p: positionPath(id), v: position })] : [],
-  };
-});
+handle(
+  ":settings/remember-focus-auto",
+  ({ state, newId }, { "draft-id": id, "init?": isFirst, rfid, noted }) => {
+    const isOnBoard = isUiToggled(state, ":outline/board?") && !isNarrowWindow(state);
+    if (isOnBoard || !id || readId(state) !== id) return;
+    if (!isFirst && rfid !== state.edit?.["remember-focus-token"]) return;
+    const token = isFirst || !rfid ? newId() : rfid;
+    const isSchedule = isScheduleMode(state);
+    const shown = isSchedule ? shownBoardId(state) : pageWindowTopParagraphId(state);
+    const hasMoved = shown && (isFirst || shown !== noted);
+    const position = isSchedule ? { "board-id": shown } : { "paragraph-id": shown, "board?": false };
+    return {
+      "apply-ops": [{ p: tokenPath, set: token }],
+      dispatch: [
+        {
+          event: event(":settings/remember-focus-auto", {
+            "draft-id": id,
+            rfid: token,
+            noted: shown ?? null,
+          }),
+          "delay-ms": PAUSE,
+        },
+      ],
+      "dispatch-after": hasMoved ? [event(":settings/set", { p: positionPath(id), v: position })] : [],
+    };
+  },
+);
 
 handle(":settings/remember-focus-exit", ({ state }, payload) => {
   const id = payload?.["draft-id"] ?? readId(state);
@@ -125,15 +142,13 @@ handle(":settings/remember-focus-exit", ({ state }, payload) => {
 function lastPlace(state: State, isBehindBoard = true) {
   const id = readId(state);
   const position = id ? readingPosition(state, id) : undefined;
-  const isOnBoard = isBehindBoard && position?.["board?"];
-  if (isOnBoard && !isPhoneLayout(state)) return undefined;
+  if (isBehindBoard && position?.["board?"] && !isNarrowWindow(state)) return undefined;
   // Behind the board or the contents, what is typed there would be lost.
   if (!hasScript(state)) return undefined;
   const remembered =
-    id && !isOnBoard
-      ? (position?.["paragraph-id"] ??
-        (accountSetting(state, [":last-focus", keywordOf(id)]) as ParagraphId | undefined))
-      : undefined;
+    id &&
+    (position?.["paragraph-id"] ??
+      (accountSetting(state, [":last-focus", keywordOf(id)]) as ParagraphId | undefined));
   // A co-writer may have deleted it since, and the page may show another section only.
   const isThere = (place: ParagraphId) =>
     Boolean(lookup(state.document?.paragraphs, place)) && !isHidden(state, place);
@@ -149,7 +164,7 @@ handle(":page/first-shown", ({ state }) => {
   const { blurred } = state.edit?.selection ?? {};
   const askedId = selectionFocusId(state) ?? (blurred?.["scrolled?"] ? blurred["paragraph-id"] : undefined);
   const caretId = order.find((id) => id === askedId);
-  const id = state["url-target"] ? undefined : (caretId ?? lastPlace(state)?.place["paragraph-id"]);
+  const id = state["url-target"] ? undefined : (caretId ?? lastPlace(state, false)?.place["paragraph-id"]);
   const forget = lettersLeadBack(state) ? [] : selectionOps(state, { blurred: null });
   if (!id || id === order[0]) return { "apply-ops": forget };
   return {
@@ -170,8 +185,8 @@ const focusing = (place: TypingPlace): AppEvent =>
     "scroll-mode": ":conservatively",
   });
 
-const backTo = (state: State, caret: TypingPlace): Effects => {
-  const now = { "draft-id": openDraftId(state), focus: focusing(caret), "typing-in": caret };
+const backTo = (state: State, caret: TypingPlace, focus = focusing(caret)): Effects => {
+  const now = { "draft-id": openDraftId(state), focus, "typing-in": caret };
   return { "apply-ops": [forgetCaret(state)], dispatch: [event(":settings/focus-last-now", now)] };
 };
 
@@ -184,9 +199,12 @@ handle(":settings/back-to-caret", ({ state }) => {
   if (isLeft) return mergeEffects(backToPage(state), { dispatch: [event(":focus/restore")] });
   // Whoever had left the text before the view goes on there, too. On a phone the keys would cover what is read.
   if (blurred) return isHandheld(state) ? undefined : { dispatch: [event(":focus/restore")] };
-  // Whoever has opened the draft on its board had none in the text yet.
   const last = lastPlace(state, false);
-  return last && backTo(state, last.place);
+  const top = pageWindowTopParagraphId(state);
+  if (!last || !top) return last && backTo(state, last.place);
+  // Whoever had none in view gets one where they read, and the page stays.
+  const read = { "paragraph-id": top, "order-path": mainOrder, offset: 0 };
+  return backTo(state, read, event(":focus/set", { ...read, anchor: 0, head: 0 }));
 });
 
 handle(":settings/notes-shown", ({ state }) => {
@@ -240,8 +258,7 @@ handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus, "typing-
   const isElsewhere =
     openDraftId(state) !== id ||
     (selectionFocusId(state) && !isInNote) ||
-    isUiToggled(state, ":outline/board?") ||
-    (state.edit?.["research-mode"]?.["open?"] && isOnPage) ||
+    isBehindView(state, path) ||
     state.edit?.selection?.blurred ||
     state.edit?.["doc-menu"]?.["open?"];
   return {

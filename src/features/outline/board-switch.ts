@@ -4,10 +4,8 @@ import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { hasScript, isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import { editorView, viewInAddress } from "@client/core/state/editor-view";
-import { setAt } from "@client/core/state/set-at";
 import { currentOrder, isTextOrder, selectionOps } from "@client/editing/focus/focus-ops";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
-import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import { toText } from "@client/editing/scrolling/to-text";
 import { introductionTo } from "@features/help/videos/introductions";
 import { beatLinksOf } from "@model/document/beat-links";
@@ -34,12 +32,13 @@ const flag = ":outline/board?";
 handle(":outline/show-board", ({ state }, payload) => {
   // In a document the board is the outline.
   const layout = isDocumentFlavour(state) && payload?.layout === ":treatment" ? null : payload?.layout;
-  const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
+  const topId = state.edit?.["page/window"]?.["top-paragraph-id"];
   const view = layout === ":arc" ? "arc" : viewInAddress[layout === ":treatment" ? layout : ":board"];
   return {
     // Another view than the text has no caret to keep.
-    "dispatch-first": eventList(editorView(state) === ":script" && event(":settings/keep-caret", {})),
-    "apply-ops": scrollTop !== undefined ? [setAt([...pageWindowPath, ":board-scroll-top"], scrollTop)] : [],
+    "dispatch-first": eventList(
+      state.edit?.loading === ":done" && editorView(state) === ":script" && event(":settings/keep-caret", {}),
+    ),
     "dispatch-after": eventList(
       event(":ui/toggle", { flag, "open?": true }),
       event(":ui/set", { setting: ":board-layout", value: layout ?? ":columns" }),

@@ -3,7 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDeskTopic } from "@client/core/records/desk-records";
-import { isUiToggled } from "@client/core/state/accessors";
+import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import {
@@ -151,7 +151,7 @@ handle(":search/start", ({ state }, { id }) => {
   if (id !== search.id || !term) return;
   return {
     "apply-ops": [
-      ...searchOps({ term, "board-first?": isUiToggled(state, ":outline/board?") }),
+      ...searchOps({ term, "board-first?": isUiToggled(state, ":outline/board?") && !isNarrowWindow(state) }),
       ...matchAgainOps(state, term, allCommentIds(state)),
     ],
     analyzer: [[":analyzer.search/start", { ...termOptions(search, term), id }]],

@@ -28,8 +28,6 @@ export type PageWindow = {
   /** In pixels, as of the last update. */
   readonly "scroll-top"?: number;
   readonly "line-height"?: number;
-  /** Where the page stood when the board opened. */
-  readonly "board-scroll-top"?: number;
   readonly "rendered?"?: boolean;
   readonly "loading?"?: boolean;
   readonly "first-id"?: ParagraphId | null;

@@ -127,7 +127,6 @@ function windowFrom(
     "relative-position": displayLines > 0 ? Math.max(0, topLine) / displayLines : 0,
     "scroll-top": scrollTop,
     "line-height": pageLineHeight(state),
-    "board-scroll-top": before["board-scroll-top"],
     "rendered?": true,
   };
 }

@@ -36,11 +36,8 @@ declare module "@client/core/loop/events" {
     };
     /** One screen down or up. */
     ":focus/scroll-by": { readonly "up?"?: boolean };
-    /** Goes to where the writer last was in this draft. */
-    ":focus/scroll-to-remembered": {
-      readonly "conservative?"?: boolean;
-      readonly behavior?: ScrollBehavior;
-    };
+    /** For a page that is shown again: goes to where it stood. */
+    ":focus/scroll-to-remembered": null;
     /** Pages and scenes count from 1. A scene may also be "34A". */
     ":focus/go-to": { readonly number?: number | string | null; readonly "scene?"?: boolean };
     /** Shows a paragraph's history or its alternates beside the page; again for the same one, it closes. */

@@ -3,7 +3,8 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { isDocumentFlavour, isMergeTopic } from "@client/core/state/accessors";
-import { lettersLeadBack, readingPosition } from "@client/core/state/reading-position";
+import { isHidden } from "@client/core/state/page-mask";
+import { lettersLeadBack } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pageLineHeight } from "@client/core/views/view-format";
@@ -42,12 +43,6 @@ function lastPlaceOf(state: State, accountId: string): ParagraphId | undefined {
     | ParagraphId
     | undefined;
   return id && indexOfId(orderIds(state), id) >= 0 ? id : undefined;
-}
-
-/** The paragraph at which the writer last was in the open draft. */
-function rememberedParagraphId(state: State): ParagraphId | undefined {
-  const draftId = state.edit?.draft?.id;
-  return draftId && readingPosition(state, draftId)?.["paragraph-id"];
 }
 
 handle(":focus/scroll-to", ({ state }, payload) => {
@@ -127,14 +122,8 @@ handle(":focus/scroll-to-paragraph", ({ state }, payload) => {
 
 handle(":focus/scroll-by", (_, payload) => ({ "scroll-by": { "page?": true, "up?": payload?.["up?"] } }));
 
-handle(":focus/scroll-to-remembered", ({ state }, how) => ({
-  dispatch: [
-    event(":focus/scroll-to", {
-      ...how,
-      "paragraph-id": rememberedParagraphId(state),
-      "order-path": mainOrder,
-      "behind?": true,
-      "direct-scroll-top": state.edit?.["page/window"]?.["board-scroll-top"],
-    }),
-  ],
-}));
+// Unless the page was never there: then it opens at its own place.
+handle(":focus/scroll-to-remembered", ({ state }) => {
+  const scrollTop = state.edit?.["page/window"]?.["scroll-top"];
+  return scrollTop === undefined ? undefined : jumpTo(scrollTop);
+});

@@ -82,7 +82,9 @@ handle(":research-mode/exit", ({ state }, how) => {
     "dispatch-after": [event(":layout/recalculate-format")],
     // The first is for who came from a note beside the page, the second for who came from the page itself.
     dispatch:
-      isOnBoard || how?.["keep-scroll?"] ? [] : [event(":focus/restore"), event(":settings/back-to-caret")],
+      isOnBoard || how?.["keep-scroll?"]
+        ? []
+        : [event(":focus/scroll-to-remembered"), event(":focus/restore"), event(":settings/back-to-caret")],
     "set-url-params": { params: [...view, noteParam(selectedId(state))] },
   });
 });
