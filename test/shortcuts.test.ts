@@ -165,7 +165,10 @@ describe.each([
         .evaluateAll((all) => all.filter(({ scrollTop }) => scrollTop > 0).map(({ className }) => className));
     for (const view of flavour === "plumetta" ? ["Write", "Develop"] : ["Script"]) {
       await button(page, view).click();
+      // To click while the note still opens, the driver may scroll it.
       await typeAtEndOf(page, "Wave 0.", "", ".note-contents");
+      await press(page, "PageUp");
+      await expect.poll(scrolled).toEqual([]);
       await press(page, "PageDown");
       await expect.poll(scrolled).toEqual([expect.stringContaining("note-contents")]);
       await press(page, "PageUp");

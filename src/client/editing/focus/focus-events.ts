@@ -230,15 +230,15 @@ handle(":focus/restore", ({ state }, payload) => {
   // A caret beside it would take the next words into another paragraph.
   if (blurred.gap)
     return { "apply-ops": selectionOps(state, { blurred: { ...blurred, "scrolled?": true } }) };
-  const place = placeOfLeft(blurred);
-  const { offset } = place;
+  const place = { ...placeOfLeft(blurred), length: 0, ...(selects && blurred.pos) };
+  const { offset, length } = place;
   // The page stays where it is read, and with `scroll?` while the caret's line is in sight.
   const stays = how["scroll?"]
     ? ({ "scroll-mode": ":conservatively" } as const)
-    : typeof offset === "number" && { anchor: offset, head: offset };
+    : typeof offset === "number" && { anchor: offset, head: offset + length };
   return {
     "apply-ops": selectionOps(state, { blurred: null }),
-    "dispatch-after": [event(":focus/set", { ...how, ...place, ...stays, ...(selects && blurred.pos) })],
+    "dispatch-after": [event(":focus/set", { ...how, ...stays, ...place })],
   };
 });
 
