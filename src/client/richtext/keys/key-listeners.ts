@@ -10,6 +10,7 @@ import { listenOnPage } from "@client/core/window/page-listeners";
 import {
   isOfInputMethod,
   type KeyDescriptor,
+  keyChord,
   keyDescriptor,
   writesSign,
 } from "@client/core/window/pressed-key";
@@ -103,6 +104,8 @@ listenOnPage((system) => {
       "on-choice?": isChoice(target),
       "in-list?": takesLetters(target),
     });
+    // All is saved already, and nobody wants the page as a file.
+    if (!command && keyChord(descriptor) === "Mod-S") return pressed.preventDefault();
     if (!command) return goOnInText(window, pressed);
     pressed.preventDefault();
     dispatch(event(":keyboard/run-command", { ...descriptor, command }));
