@@ -91,16 +91,7 @@ export const editEntries: readonly CommandEntry[] = [
     "from-stored?": true,
     "shortcut-id": ":format/undo",
   },
-  // Linux and Android know both ways.
-  {
-    ...keys("Mod+Shift+z"),
-    contexts: [":editing", ":workplace"],
-    event: event(":redo"),
-    "from-stored?": true,
-    descs: ["Redo"],
-    platforms: [":ios", ":mac", ":android", ":other"],
-    "shortcut-id": ":format/redo",
-  },
+  // Buttons show the first of both ways. Apple's systems know only the second.
   {
     ...keys("Mod+y"),
     contexts: [":editing", ":workplace"],
@@ -108,6 +99,14 @@ export const editEntries: readonly CommandEntry[] = [
     "from-stored?": true,
     descs: ["Redo"],
     ...notForApple,
+    "shortcut-id": ":format/redo",
+  },
+  {
+    ...keys("Mod+Shift+z"),
+    contexts: [":editing", ":workplace"],
+    event: event(":redo"),
+    "from-stored?": true,
+    descs: ["Redo"],
     "shortcut-id": ":format/redo",
   },
   style("Mod+b", ":b", ":format/bold", "Bold", "Toggle Bold"),

@@ -10,7 +10,7 @@ import { focusedId } from "@client/editing/focus/focus-ops";
 import { lookup } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
 import { serviceFacts } from "@model/product/service-facts";
-import type { CommandEntry } from "../command-entry";
+import { type CommandEntry, forApple, keys, notForApple } from "../command-entry";
 import { forFocused } from "./edit";
 
 const stepNote = (dir: ":back" | ":forward") => (state: State) => {
@@ -67,6 +67,13 @@ const openSchedule = (state: State) =>
   lookup(state.projects, editedScript(state)?.["project-id"] ?? "")?.["schedule-script-id"]
     ? event(":breakdown-mode/open-schedule", { "new-window?": true })
     : undefined;
+
+const findAndReplace: CommandEntry = {
+  "required-contexts": [":document", ":editing"],
+  events: [event(":search/open"), event(":ui/toggle-on", { flag: ":search/replace" })],
+  descs: ["Find and replace..."],
+  "no-focus-recovery?": true,
+};
 
 export const furtherEntries: readonly CommandEntry[] = [
   { ...productionEntry(":breakdown-mode", "Breakdown Mode"), icon: ":phosphor/tag" },
@@ -154,12 +161,8 @@ export const furtherEntries: readonly CommandEntry[] = [
     icon: ":phosphor/stack-plus",
     "icon-size": 14,
   },
-  {
-    "required-contexts": [":document", ":editing"],
-    events: [event(":search/open"), event(":ui/toggle-on", { flag: ":search/replace" })],
-    descs: ["Find and replace..."],
-    "no-focus-recovery?": true,
-  },
+  { ...findAndReplace, ...keys("Mod+h"), ...notForApple, "from-inputs": ["search-input", "replace-input"] },
+  { ...findAndReplace, ...forApple },
   {
     "required-contexts": [":text"],
     event: stepNote(":back"),
