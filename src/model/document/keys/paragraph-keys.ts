@@ -127,7 +127,9 @@ function breakParagraph(context: KeyContext, keepsKind: boolean): void {
   const rest = view.text.slice(offset);
   const overrides = { format: { top: 0 } };
   if (rest.trim() === "" || (kind === ":parens" && rest === ")")) {
-    if (keepsKind) send(":insert-kind-after", { ...after(context), field, kind, overrides });
+    const level = paragraph["indent-level"];
+    const look = level ? { ...overrides, "indent-level": level } : overrides;
+    if (keepsKind) send(":insert-kind-after", { ...after(context), field, kind, overrides: look });
     else send(":insert-next-after", { ...after(context), field });
   } else if (offset === 0) {
     send(":insert-same-before", { "before-paragraph-id": id, "order-path": path, field });
