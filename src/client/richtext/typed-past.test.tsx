@@ -2,10 +2,12 @@
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
-import { useTypedPast } from "./typed-past";
+import { isTypedNumber, useTypedPast } from "./typed-past";
 
-function Picker({ leave }: { readonly leave: (typed: string) => void }) {
-  const { holding, pressedBeside } = useTypedPast(leave);
+type Props = { readonly leave: (typed: string) => void; readonly isNumber?: (typed: string) => boolean };
+
+function Picker({ leave, isNumber }: Props) {
+  const { holding, pressedBeside } = useTypedPast(leave, isNumber);
   return (
     <>
       <div {...holding}>
@@ -30,5 +32,25 @@ test("a picker that a sign opened gives back what a phone typed past it, without
   }
   page.querySelector("button")!.click();
   expect(left).toEqual([" ", "example.com"]);
+  root.unmount();
+});
+
+test.each([
+  ["12 drags", "12 "],
+  ["12A, then", "12A,"],
+  ["2nd draft", ""],
+  ["2024 rewrite", ""],
+])("of %j, typed letter by letter, %j goes back into the text", (words, expected) => {
+  const left: string[] = [];
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  const isNumber = (typed: string) => isTypedNumber(typed, ["2024 rewrite"]);
+  flushSync(() => root.render(<Picker leave={(typed) => void left.push(typed)} isNumber={isNumber} />));
+  const field = [...document.querySelectorAll("input")].at(-1)!;
+  for (const letter of words) {
+    if (left.length > 0) break;
+    field.value += letter;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  }
+  expect(left.join("")).toBe(expected);
   root.unmount();
 });

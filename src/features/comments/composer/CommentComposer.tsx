@@ -7,7 +7,7 @@ import {
   commentTextChangeHandler,
 } from "@client/richtext/editor/input-handlers";
 import { RichTextField } from "@client/richtext/RichTextField";
-import { useTypedPast } from "@client/richtext/typed-past";
+import { isTypedNumber, useTypedPast } from "@client/richtext/typed-past";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Autocompleter } from "@client/ui/inputs/Autocompleter";
 import type { AnchorReference } from "@client/ui/overlays/Popover";
@@ -83,10 +83,15 @@ function Pickers({
   anchor,
 }: ComposerProps & { readonly anchor: AnchorReference }) {
   const { dispatch } = useApp();
-  const { holding, pressedBeside } = useTypedPast((typed) =>
-    dispatch(event(":comments/type-past-picker", { typed })),
-  );
   const picker = useQuery(":comments/picker");
+  const tags = useScriptTags();
+  const labels = tags.map(({ label }) => label ?? "");
+  const isNumber = (typed: string) =>
+    Boolean(picker && picker.offset < content.t.length) && isTypedNumber(typed, labels);
+  const { holding, pressedBeside } = useTypedPast(
+    (typed) => dispatch(event(":comments/type-past-picker", { typed })),
+    isNumber,
+  );
   if (!picker || !equal(picker["input-path"], inputPath)) return null;
   const { kind, ...at } = picker;
   return (
