@@ -142,9 +142,17 @@ handle(":focus/format", ({ state }, request = {}) =>
 );
 
 handle(":selection/center-paragraph", ({ state }) => {
-  const paragraph = paragraphById(state, focusedId(state));
-  if (!isOpenLine(state, paragraph) || paragraph.format?.align === ":center") return;
-  return { "document-ops": [setFieldsOp(paragraph, [[":format", ":align"], ":center"])] };
+  const selected = selectedParts(state).map(([paragraph]) => paragraph);
+  const lines =
+    selected.length > 0
+      ? selected.filter(({ kind }) => kind !== ":dual")
+      : [paragraphById(state, focusedId(state))];
+  const operations = lines.flatMap((line) =>
+    isOpenLine(state, line) && line.format?.align !== ":center"
+      ? [setFieldsOp(line, [[":format", ":align"], ":center"])]
+      : [],
+  );
+  return operations.length > 0 ? { "document-ops": operations } : undefined;
 });
 
 /** What the menu of revision marks goes by. */
