@@ -252,6 +252,24 @@ test("in Hebrew lines an arrow to the left selects on", () => {
   expect(run(further, remove)).toBe("dialogue:\u05d0^\u05d3");
 });
 
+test.each([
+  [":left", "dialogue:\u05d0\u05d1|dialogue:\u05d2\u05d3^"],
+  [":right", "dialogue:^\u05d0\u05d1|dialogue:\u05d2\u05d3"],
+  // As Home does.
+  [":up", "dialogue:^\u05d0\u05d1|dialogue:\u05d2\u05d3"],
+] as const)("over selected Hebrew lines %s leads to their end on that side", (direction, expected) => {
+  const { run } = editor("dialogue:[\u05d0\u05d1|dialogue:\u05d2\u05d3]");
+  expect(run(event(":selection/clear-shift", { direction }))).toBe(expected);
+});
+
+test("after undo several lines are still selected for the next style", () => {
+  const { run, system } = editor("action:[ab|action:cd|action:ef]");
+  const toggle = (mark: ":bold?" | ":italic?") => event(":selection/toggle-mark", { mark });
+  run(toggle(":bold?"), event(":undo"), toggle(":italic?"));
+  const marks = orderParagraphs(system.state).map(({ content }) => content?.ms?.map((each) => each.marks));
+  expect(marks).toEqual(Array(3).fill([{ i: true }]));
+});
+
 test("a selection takes in nothing that a co-writer joins to it, and ends when all of it is removed", () => {
   const whole = editor("shot:top|shot:[AB|shot:CD]|shot:end");
   const paragraphs = { "anchor-id": id(1), "focus-id": id(2), "order-path": mainOrder };

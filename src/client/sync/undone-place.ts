@@ -13,6 +13,7 @@ import { currentOrder, focusedId, isBehindView } from "@client/editing/focus/foc
 import { openingEvents } from "@client/editing/focus/holders";
 import { holdsTexts, isTranslation, orderHolding, type Place } from "@client/editing/focus/text-place";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
+import { scrollEvent } from "@client/selection/span";
 import { entries, equal, indexOfId, lookup, setIn } from "@model/data";
 import { containerKind } from "@model/document/containers";
 import { childOrder, mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -169,6 +170,12 @@ function focusEvents(
 ): readonly AppEvent[] {
   const found = lastPlace(state, operations, before);
   if (!found) return showingLine(state, operations);
+  const selected = state.edit?.selection?.selected;
+  const isInSelection = (operation: DocumentOperation) =>
+    operation[0] === ":change-content" && lookup(selected, operation[1]["paragraph-id"]);
+  // Several lines stay selected for further marks.
+  if (selected && operations.every((each) => isMarking(each) && isInSelection(each)))
+    return [scrollEvent(found["paragraph-id"], currentOrder(state))];
   const { offset, length = 0, ...place } = found;
   // What was done everywhere at once leads to no card.
   const isTyped = typeof offset === "number" && operations.some(([, params]) => !params["everywhere?"]);
