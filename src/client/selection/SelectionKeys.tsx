@@ -30,9 +30,12 @@ function keyEvent(pressed: KeyboardEvent): AppEvent | undefined {
   const isBack = direction === ":up" || direction === ":left";
   if (isMod && (isVertical || !isArrow))
     return event(":selection/jump-to-edge", { "top?": isBack, "shift?": shiftKey });
-  if (!shiftKey) return event(":selection/clear-shift", { direction });
+  // Home and End know no sides.
+  const way = isArrow ? direction : isBack ? ":up" : ":down";
+  if (!shiftKey) return event(":selection/clear-shift", { direction: way });
+  // On a Mac Command leads to the end of the line.
   return isArrow
-    ? event(":selection/shift-move", { direction, "alt?": altKey, "mod?": isMod })
+    ? event(":selection/shift-move", { direction, "alt?": altKey, "mod?": isMod, "edge?": pressed.metaKey })
     : event(":selection/shift-move", { direction, "edge?": true });
 }
 

@@ -214,8 +214,8 @@ handle(":selection/shift-move", ({ state }, { direction: way, ...how }) => {
   if (!anchor || !head) return;
   const isLong = Boolean(how["alt?"] || how["mod?"]);
   const { "paragraph-id": id } = head;
-  // Home and End know no sides.
-  const isMirrored = !how["edge?"] && isRightToLeft(fieldValue(paragraphById(state, id)).t);
+  // Home and End know no sides, unlike an arrow that leads as far.
+  const isMirrored = (!how["edge?"] || how["mod?"]) && isRightToLeft(fieldValue(paragraphById(state, id)).t);
   const direction = (isMirrored && mirrored[way]) || way;
   const target = how["edge?"]
     ? isBackward(direction)
@@ -251,7 +251,8 @@ function caretTo(state: State, path: OrderPath, id: ParagraphId, isAtStart: bool
 handle(":selection/clear-shift", ({ state }, { direction }) => {
   const [anchor, head] = selectionEnds(state) ?? [];
   if (!anchor || !head) return;
-  const isBack = isBackward(direction);
+  const isMirrored = isRightToLeft(fieldValue(paragraphById(state, head["paragraph-id"])).t);
+  const isBack = isBackward((isMirrored && mirrored[direction]) || direction);
   const { "paragraph-id": id, offset } = isBack === (head.direction === ":down") ? anchor : head;
   return caretTo(state, currentOrder(state), id, isBack, offset);
 });

@@ -43,7 +43,7 @@ function arrowEntries([key, direction]: readonly [string, Direction]): readonly 
     "match-fn": showsPage,
   });
   const entries: readonly CommandEntry[] = [
-    { key, contexts: [":macro?"], event: event(":selection/clear-shift", { direction: toward }) },
+    { key, contexts: [":macro?"], event: event(":selection/clear-shift", { direction }) },
     {
       key,
       events: [
