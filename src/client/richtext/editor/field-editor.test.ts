@@ -230,6 +230,49 @@ test("Enter begins a line also while Option and Shift are still down from the da
   expect(sent).toEqual([":focus/catch-up", ":insert-next-after"]);
 });
 
+const mac = "MacIntel";
+const windows = "Win32";
+
+test.each<[string, string, string, KeyboardEventInit, string | undefined]>([
+  [mac, "ab^", "ArrowRight", { metaKey: true }, undefined],
+  [mac, "^ab", "ArrowLeft", { metaKey: true, shiftKey: true }, undefined],
+  [mac, "ab^", "ArrowRight", { altKey: true }, ":focus/move-to-adjacent"],
+  [windows, "ab^", "ArrowRight", { ctrlKey: true }, ":focus/move-to-adjacent"],
+  [windows, "^ab", "Backspace", { ctrlKey: true }, ":paragraphs/join"],
+  [windows, "ab^", "Delete", { ctrlKey: true }, ":paragraphs/join"],
+  [windows, "^", "Backspace", { ctrlKey: true }, ":paragraphs/delete"],
+  [windows, "a^b", "Backspace", { ctrlKey: true }, undefined],
+  [windows, "^ab", "Backspace", { altKey: true }, undefined],
+  [mac, "^ab", "Backspace", { altKey: true }, ":paragraphs/join"],
+  [mac, "^ab", "Backspace", { metaKey: true }, ":paragraphs/join"],
+  [mac, "ab^", "Delete", { altKey: true }, ":paragraphs/join"],
+  [mac, "a^b", "Delete", { metaKey: true }, undefined],
+])("on %s at %j, %s with %j is %s", (platform, text, key, held, expected) => {
+  vi.stubGlobal("navigator", { platform, userAgent: "" });
+  const sent: string[] = [];
+  const place = { "order-path": mainOrder, field: ":content", paragraph: newParagraph(":action") } as const;
+  const field = open(
+    { t: text.replace("^", "") },
+    { onKey: paragraphKeyHandler(([id]) => sent.push(id), place) },
+  );
+  field.select(text.indexOf("^"));
+  pressKey(field, key, held);
+  expect(sent).toEqual(expected ? [expected] : []);
+  vi.unstubAllGlobals();
+});
+
+test.each([
+  ["Lamps glow.", "candles", "Candles glow."],
+  ["Lamps glow.", "lights", "lights glow."],
+  ["IPhone rings.", "iPhone", "iPhone rings."],
+  ["five wait.", "six", "six wait."],
+])("a first word typed over in %j begins as it should", (text, typed, expected) => {
+  const field = open({ t: text }, { autoCapitalize: true });
+  field.select(0, text.indexOf(" "));
+  field.type(typed);
+  expect(field.stored().t).toBe(expected);
+});
+
 test("Delete goes to the end of what a co-writer is writing behind the caret, and later takes their letters", () => {
   const now = vi.spyOn(performance, "now").mockReturnValue(5000);
   const field = open({ t: "ab" });

@@ -119,16 +119,22 @@ export const capitalizedPlugin: Plugin<Capitalized> = new Plugin<Capitalized>({
 });
 
 const capitalizeSentence = (language: CaseLanguage | "en", goesOn: boolean) =>
-  new InputRule(new RegExp(`${SENTENCE_START.source}${SMALL_LETTER}$`, "u"), (state, [letter], start, end) =>
-    // After a composition the rules see text that is in the document already; that one stays as it was composed.
-    state.selection.empty &&
-    start === end &&
-    !(goesOn && start === 0) &&
-    !goesOnBehindSign(state.doc.textBetween(0, start, "", "\ufffc"))
-      ? state.tr
-          .insertText(letter.toLocaleUpperCase(language), start)
-          .setMeta(capitalizedPlugin, { letter, at: start })
-      : null,
+  new InputRule(
+    new RegExp(`${SENTENCE_START.source}${SMALL_LETTER}$`, "u"),
+    (state, [letter], start, end) => {
+      // After a composition the rules see text that is in the document already; that one stays as it was composed.
+      const isTyped = start === state.selection.from && end === state.selection.to;
+      // Typed over a capital it is one, unless that was to become small, as in "iPhone".
+      const replaced = state.doc.textBetween(start, end, "", "\ufffc");
+      const capital = letter.toLocaleUpperCase(language);
+      const staysSmall = start < end && (!/^\p{Lu}/u.test(replaced) || replaced.startsWith(capital));
+      return isTyped &&
+        !staysSmall &&
+        !(goesOn && start === 0) &&
+        !goesOnBehindSign(state.doc.textBetween(0, start, "", "\ufffc"))
+        ? state.tr.insertText(capital, start, end).setMeta(capitalizedPlugin, { letter, at: start })
+        : null;
+    },
   );
 
 /**
