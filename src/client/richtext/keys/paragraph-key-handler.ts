@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
+import { isApple } from "@client/core/window/pressed-key";
 import { endsLine, type FieldView, type KeyContext, paragraphKey } from "@model/document/keys/paragraph-keys";
 import type { EditorView } from "prosemirror-view";
 import { selectionInfo } from "../editor/editor-document";
@@ -62,7 +63,9 @@ function leavingEvent(chord: string, view: EditorView, context: ParagraphKeyCont
   // Right-to-left text begins on the right.
   const isMirrored = !isVertical && getComputedStyle(view.dom).direction === "rtl";
   const direction = (arrow === "Up" || arrow === "Left") !== isMirrored ? ":up" : ":down";
-  if ((byWord && isVertical) || (!shift && !empty)) return undefined;
+  // On a Mac that key leads to the end of the line, and no further.
+  const isToLineEnd = byWord === "Mod-" && isApple(navigator);
+  if ((byWord && isVertical) || isToLineEnd || (!shift && !empty)) return undefined;
   const edge = direction === ":up" ? 0 : view.state.doc.content.size;
   if (isVertical ? !isOnOuterLine(view, direction) : head !== edge) return undefined;
 
@@ -87,6 +90,13 @@ function leavingEvent(chord: string, view: EditorView, context: ParagraphKeyCont
   });
 }
 
+/**
+ * At the edge of a paragraph the keys that delete a word or a line do what Backspace and Delete do. On Windows
+ * Alt+Backspace is an undo.
+ */
+const withoutReach = (chord: string): string =>
+  chord.replace(isApple(navigator) ? /^(Mod|A)-(?=(Backspace|Delete)$)/ : /^Mod-(?=(Backspace|Delete)$)/, "");
+
 /** The keys of a paragraph's field: what its kind does with them, and the arrows that lead to its neighbours. */
 export const paragraphKeyHandler =
   (dispatch: App["dispatch"], context: ParagraphKeyContext): KeyHandler =>
@@ -94,7 +104,7 @@ export const paragraphKeyHandler =
     // Safe: `send` has checked the payload against the id.
     const send: KeyContext["send"] = (id, payload) => dispatch(event(id, ...([payload] as never)));
     if (endsLine(chord, context.paragraph.kind)) dispatch(event(":focus/catch-up"));
-    if (!paragraphKey(chord, { ...context, send, view: fieldViewOf(view) })) return false;
+    if (!paragraphKey(withoutReach(chord), { ...context, send, view: fieldViewOf(view) })) return false;
     const leaving = leavingEvent(chord, view, context);
     if (leaving) dispatch(leaving);
     return !leaving;
