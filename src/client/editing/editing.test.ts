@@ -166,7 +166,10 @@ test.each<readonly [string, Key, string]>([
   ["dual:ab|action:^cd", join(":up"), "dual:/ab//|action:^cd"],
   ["image:|action:^cd", join(":up"), "image:|action:^cd"],
   ["action:a|action:^|action:b", remove(":up"), "action:a^|action:b"],
-  ["action:^|action:b", remove(":up"), "action:^b"],
+  ["action:^|action:b", remove(":down"), "action:^b"],
+  ["action:^|action:b", remove(":up"), "action:^|action:b"],
+  ["parens:(^)|action:b", remove(":up"), "action:^b"],
+  ["image:|action:^|action:b", remove(":up"), "image:|action:^b"],
   ["action:a|action:^", remove(":down"), "action:a^"],
   ["action:a|image:|action:^", remove(":up"), "action:a^|image:"],
   ["dual:ab|action:^", remove(":up"), "dual:/ab//^"],
@@ -482,11 +485,11 @@ test("whoever writes in the second speech of a dual dialogue goes along into the
 
 test("a deleted paragraph hands its beat on, or the writer is asked", () => {
   const free = editor("action:^|action:b", { fields: [{ "beat-id": id(9) }] });
-  free.run(remove(":up")(free));
+  free.run(remove(":down")(free));
   expect(paragraphById(free.system.state, id(1))?.["beat-id"]).toBe(id(9));
 
   const taken = editor("action:^|action:b", { fields: [{ "beat-id": id(9) }, { "beat-id": id(8) }] });
-  expect(taken.run(remove(":up")(taken))).toBe("action:^|action:b");
+  expect(taken.run(remove(":down")(taken))).toBe("action:^|action:b");
   expect(taken.run(getIn(taken.told(":ui.prompt/open"), [":then"]) as AppEvent)).toBe("action:^b");
 });
 

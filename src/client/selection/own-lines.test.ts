@@ -177,12 +177,39 @@ test("a line keeps what belongs to it, and undo brings all back", () => {
     const own = at.paragraphs[TARGET]!;
     const found = at.lines().filter(({ content }) => content?.t === own.content?.t);
     const where = `${kinds.app}: ${name}, ${line} below ${above || "nothing"}`;
-    const isKept = JSON.stringify(found) === JSON.stringify([own]);
+    // An item below other words loses its sign before it would join them.
+    const losesSign = name.startsWith("Backspace") && own.kind === ":list-check" && /[a-z]/i.test(above);
+    const expected = losesSign ? { ...own, kind: kinds.plain } : own;
+    const isKept = JSON.stringify(found) === JSON.stringify([expected]);
     while (at.system.state.edit?.history?.undos?.length) at.system.dispatch(event(":undo"));
     const isBack = seen(at.lines()) === seen(at.paragraphs);
     return [...(isKept ? [] : [where]), ...(isBack ? [] : [`undone: ${where}`])];
   });
   expect(lost).toEqual([]);
+});
+
+test.each<readonly [string, readonly string[], readonly string[], string]>([
+  ["first loses its sign", ["Milk", "-Bread"], ["Backspace"], "Milk|Bread"],
+  ["then its line", ["Milk", "-Bread"], ["Backspace", "Backspace"], "MilkBread"],
+  ["goes up at once into an empty line", ["_", "-Bread"], ["Backspace"], "-Bread"],
+  ["joins again what Enter has parted", ["Milk", "-Bread"], ["B", "Enter", "Backspace"], "Milk|-BBread"],
+  ["loses it in the first line, too", ["-Bread"], ["Backspace"], "Bread"],
+])("an item with the caret before it %s", (_, script, keys, expected) => {
+  const { at, press, lines } = editor(plumetta, script);
+  at(script.length - 1, 0);
+  press(...keys);
+  const shown = lines().map(({ kind, content }) => `${kind === plumetta.line ? "-" : ""}${content?.t}`);
+  expect(shown.join("|")).toBe(expected);
+});
+
+test("an item loses its sign also below one that was just typed", () => {
+  const { at, press, lines, paragraphs } = editor(plumetta, ["-Milk", "-Bread"]);
+  at(0, ":end");
+  press("Enter", "Y");
+  at(1, 0);
+  press("Backspace");
+  expect(lines().map(({ content }) => content?.t)).toEqual(["Milk", "Y", "Bread"]);
+  expect(lines().at(-1)).toMatchObject({ id: paragraphs[1]!.id, kind: plumetta.plain });
 });
 
 const SCENES = ["^INT. HALL", "Rain.", "^EXT. PIER", BELOW, "^_INT. BOAT", "Rows."];

@@ -4,10 +4,17 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, type Keyword, lookup, values } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
-import { ACT_REACH, cardReach, endsSection, reachOf, SCENE_REACH } from "@model/document/element-kinds";
+import {
+  ACT_REACH,
+  cardReach,
+  endsSection,
+  listKinds,
+  reachOf,
+  SCENE_REACH,
+} from "@model/document/element-kinds";
 import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { paragraphTextLength } from "@model/document/paragraph-text";
-import { emptyRichText } from "@model/document/rich-text";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { joinOps, lockedPagesOf, pageBreakFieldOp } from "@model/operations/making/paragraph-ops";
 import { frontOps } from "@model/operations/making/transfer-ops";
 import type { DocumentOperation } from "@model/operations/types";
@@ -83,9 +90,28 @@ const isEmpty = ({ kind, content, alts, translations }: Paragraph): boolean =>
   kind !== ":title" &&
   !Array.from(values(translations)).some((translation) => translation?.t);
 
+/** Whether Enter has just parted the line from the one above. */
+const isJustParted = ({ edit }: State, id: ParagraphId): boolean =>
+  Boolean(
+    edit?.history?.undos
+      ?.at(-1)
+      ?.change.some(
+        ([kind, params]) =>
+          (kind === ":split" && params.paragraph.id === id) ||
+          ("other-id" in params && params["other-id"] === id),
+      ),
+  );
+
 handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {
   const pair = [neighbourOnPage(state, path, id, direction), paragraphById(state, id)];
   const [kept, removed] = direction === ":up" ? pair : pair.toReversed();
+  const isItem = direction === ":up" && removed && listKinds.has(removed.kind);
+  const isEmptyAbove = kept && isJoinable(kept) && isEmpty(kept);
+  // An item first loses its sign, and with the next press its line.
+  if (isItem && !isEmptyAbove && !isJustParted(state, id)) {
+    const plain = event(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general", "focus-offset": 0 });
+    return { "dispatch-after": [plain] };
+  }
   if (!kept || !removed) return;
   if (beginsLockedPage(state, path, removed, kept)) {
     const message = text("locked-pages/no-join", "Cannot delete across page breaks when pages are locked.");
@@ -147,7 +173,9 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
   const stay = {
     "send-commands": [{ "paragraph-id": caretId, field, command: command(":quill/enable-and-focus") }],
   };
-  if (!next) return stay;
+  // Who has emptied the first line with Backspace goes on writing there, even after one press too many.
+  const isFirst = direction === ":up" && !neighbourOnPage(state, path, id, ":up");
+  if (!next || (isFirst && !paragraph.content?.t.trim())) return stay;
 
   const { "beat-id": beatId, "locked-page": page } = paragraph;
   const isTaken = payload["taken?"] && below && !below["beat-id"];
