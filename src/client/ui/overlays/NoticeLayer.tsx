@@ -78,6 +78,7 @@ const firstDrawn = new WeakMap<ShownNotice, number>();
 export function NoticeToast({ notice }: NoticeProps) {
   const { dispatch, text } = useApp();
   const { button, "other-button": other, id, message, title, "disappear-after": duration } = notice;
+  const holdsWords = button?.event?.[0] === ":clipboard/copy";
   const hue = hues[notice.kind ?? ""] ?? "blue";
   const [isHeld, setHeld] = useState(false);
   const bar = useRef<HTMLDivElement>(null);
@@ -112,7 +113,10 @@ export function NoticeToast({ notice }: NoticeProps) {
       onMouseMove={hold}
       onFocus={hold}
       onMouseDown={(press) => press.preventDefault()}
-      onClick={() => dispatch(event(":notifications/dismiss", { "notification-id": id, "force?": true }))}
+      onClick={({ target }) => {
+        if (!holdsWords || (target as Element).closest("button"))
+          dispatch(event(":notifications/dismiss", { "notification-id": id, "force?": true }));
+      }}
     >
       <div className={`countdown bg-${hue}-10`}>
         <div ref={bar} className={`h-100 bg-${hue}-40`} />
@@ -125,7 +129,7 @@ export function NoticeToast({ notice }: NoticeProps) {
             {text("notifications/contact-support", "Contact support")}
           </SecondaryButton>
         )}
-        {(!button || button["ok?"]) && (
+        {(!button || button["ok?"] || holdsWords) && (
           <SecondaryButton small>{text("notifications/ok", "Ok")}</SecondaryButton>
         )}
         {other && (

@@ -128,7 +128,16 @@ handle(":ai.tasks.backend/command-finished", ({ state, text }, { topic, error, c
   const isLost = unstored && !(isRichText(typed) && typed.t === unstored.t);
   const reason = error && text("ai/error-because", "AI error: %1", [refusalText(text, error)]);
   const notice: Notice = isLost
-    ? { kind: ":warn", title: reason, message: unstored.t, "disappear-after": null }
+    ? {
+        kind: ":warn",
+        title: reason,
+        message: unstored.t,
+        "disappear-after": null,
+        button: {
+          label: text("comments/copy-text", "Copy text"),
+          event: event(":clipboard/copy", { text: unstored.t }),
+        },
+      }
     : // At the top: the command is still in its field, which a card in the corner would cover.
       { "flash?": true, icon: ":warn", message: reason, "disappear-after": 10_000 };
   return {
