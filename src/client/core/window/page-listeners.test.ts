@@ -37,3 +37,22 @@ test("a button takes quick presses, unless it has become a question or waits for
   document.querySelector("button")!.disabled = true;
   expect(press(2)).toBe(false);
 });
+
+test.each([
+  ["a word", 0, 5, [false, true]],
+  ["a letter", 0, 1, [true, true]],
+])("a press that marks %s beside the text; whether it and the next one click", (_, from, to, expected) => {
+  document.body.innerHTML = "<p>Hello there</p>";
+  const row = document.querySelector("p")!;
+  let clicks = 0;
+  row.addEventListener("click", () => clicks++);
+  const clicked = (marks: () => void) => {
+    const before = clicks;
+    row.dispatchEvent(new MouseEvent("mousedown", { detail: 1, bubbles: true }));
+    marks();
+    row.dispatchEvent(new MouseEvent("click", { detail: 1, bubbles: true }));
+    return clicks > before;
+  };
+  const mark = () => getSelection()!.setBaseAndExtent(row.firstChild!, from, row.firstChild!, to);
+  expect([clicked(mark), clicked(() => undefined)]).toEqual(expected);
+});

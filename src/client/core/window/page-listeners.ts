@@ -5,6 +5,7 @@ import { event, handle, receivedEvent } from "../loop/events";
 import { receivedTopic, type Topic } from "../routes/topics";
 import { type UrlTarget, urlTarget } from "../state/initial-state";
 import { setAt } from "../state/set-at";
+import { isInInput } from "./covered";
 import { leaveScreen, leaveScreenOnClosing } from "./leaving";
 import { stayInEntry } from "./page-effects";
 
@@ -52,13 +53,24 @@ function topicOf(state: unknown) {
 // means nothing, and mustn't close the field.
 listenOnPage(({ platform: { window } }) => {
   let field: Element | null = null;
+  let marked = "";
+  const words = () => String(window.getSelection() ?? "");
   const begin = ({ target }: MouseEvent) => {
     // Safe: one can press nothing else.
     field = (target as Element).closest("input, textarea, [contenteditable=true]");
+    marked = words();
+  };
+  /** Words beside the text that this press has marked. A trembling hand marks a letter or two. */
+  const hasMarked = (target: Node): boolean => {
+    const place = window.getSelection()?.anchorNode ?? null;
+    const isText = place?.parentElement?.closest("[contenteditable=true], [data-text-of]");
+    return target.contains(place) && !isText && !isInInput() && words().length > 2 && words() !== marked;
   };
   const end = (click: MouseEvent) => {
     // A key clicks, too.
-    if (click.detail > 0 && field && !field.contains(click.target as Node)) click.stopImmediatePropagation();
+    const target = click.target as Node;
+    if (click.detail > 0 && (hasMarked(target) || (field && !field.contains(target))))
+      click.stopImmediatePropagation();
     field = null;
   };
   window.addEventListener("mousedown", begin, { capture: true });
