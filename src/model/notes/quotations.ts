@@ -52,7 +52,7 @@ export function citationBlock(
 }
 
 export const quotationOf = (words: readonly RichText[]): string =>
-  `“${words.map(({ t }) => t).join("[...] ")}”`;
+  `“${words.map(({ t }) => t.replace(/“([^“”]*)”/g, "‘$1’")).join("[...] ")}”`;
 
 export const quotationText = (state: HoldsDocument, citationId: ParagraphId): string =>
   quotationOf(bodyOf(state, citationId).map(({ content }) => content ?? emptyRichText));
