@@ -51,7 +51,9 @@ export function setLink(transaction: Transaction, target: string | null | undefi
 
 /** Makes a link of each web address in a text that stands in the document from `start` on. */
 function linkUrls(transaction: Transaction, text: string, start: number): Transaction {
-  for (const { 0: url, index } of text.matchAll(/https?:\/\/\S+/g))
+  for (const { 0: url, index } of text.matchAll(
+    /https?:\/\/(?:[^\s()]|\([^\s()]*\))+(?<![.,;:!?"'”»\]>）。、」])/g,
+  ))
     setMark(transaction, "link", url, { from: start + index, to: start + index + url.length });
   return transaction;
 }
