@@ -118,13 +118,15 @@ function newLine(state: State, cut: Cut, { typed, kind }: Request, isJoined: boo
 
 type Caret = readonly [paragraph: Paragraph, offset: CaretOffset];
 
-function caretOf(state: State, { path, first, last, removed }: Cut, { typed, direction }: Request): Caret {
+function caretOf(state: State, cut: Cut, { typed, direction }: Request): Caret {
+  const { path, first, last, removed } = cut;
   if (last && (typed === "" || !first)) return [last[0], 0];
   if (first) return [first[0], first[1]];
   // Some text stays, or a new paragraph would have the caret.
   const above = writableBeside(state, path, removed[0]!.id, ":up");
   const below = writableBeside(state, path, removed.at(-1)!.id, ":down");
-  return above && (direction !== ":down" || !below) ? [above, ":end"] : [below!, 0];
+  const isBeside = above && above === cut.above && isJoinable(above);
+  return above && (!below || (isBeside && direction !== ":down")) ? [above, ":end"] : [below!, 0];
 }
 
 function typingOps([paragraph, p]: Caret, typed = "", kind?: Keyword): readonly DocumentOperation[] {
