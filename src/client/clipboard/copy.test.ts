@@ -34,3 +34,17 @@ test("other applications get the words of footnotes, too", () => {
   expect(contents["text/plain"]).toBe("One.[^1] Two.\n\n[^1]: See Hale.\n");
   expect(contents["text/html"]).toBe("<p>One.[1] Two.</p><p>[1] See Hale.</p>");
 });
+
+test("of a comparison the wording that stands is copied, and a line that is gone as a whole", () => {
+  const gone = (start: number, end: number) => [{ start, end, marks: { del: true as const } }];
+  const lines = [
+    newParagraph(":general", { content: { t: "You know itknew.", ms: gone(4, 11) } }),
+    newParagraph(":general", { content: { t: "All gone.", ms: gone(0, 9) } }),
+  ];
+  const document = { paragraphs: dictById(lines), "paragraph-order": lines.map(({ id }) => id) };
+  const selected = dict<string, unknown>(lines.map(({ id }) => [id, true]));
+  const selection = { "order-path": mainOrder, selected };
+  // Safe: nothing else of the state is read for them.
+  const state = { document, "env-info": { app: "plumetta" }, edit: { selection } } as unknown as State;
+  expect(copiedParagraphs(state).map(({ content }) => content?.t)).toEqual(["You knew.", "All gone."]);
+});

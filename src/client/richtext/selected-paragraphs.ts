@@ -1,5 +1,6 @@
 import type { State } from "@client/core/state/state";
 import { has, lookup } from "@model/data";
+import { withoutDeletedText } from "@model/document/deleted-text";
 import { documentElementTable } from "@model/document/element-kinds";
 import { elementChoices } from "@model/document/kinds-by-template";
 import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -22,7 +23,8 @@ export function touchedParts(state: State): readonly SelectedPart[] {
   });
 }
 
-const isWhole = ([paragraph, start, end]: SelectedPart) => start === 0 && end === fieldTextLength(paragraph);
+export const isWhole = ([paragraph, start, end]: SelectedPart) =>
+  start === 0 && end === fieldTextLength(paragraph);
 /** What is selected of them. An end of the selection may only touch its paragraph. */
 export const selectedParts = (state: State): readonly SelectedPart[] =>
   touchedParts(state).filter((part) => isWhole(part) || part[1] < part[2]);
@@ -41,13 +43,18 @@ export const highlightedPart = ([paragraph, start, end]: SelectedPart): Paragrap
 export function selectedParagraphsTrimmed(state: State): readonly Paragraph[] | undefined {
   if (touchedParts(state).length < 2) return undefined;
   const offered = elementChoices(state.document, state["env-info"]?.app ?? flavourId);
-  return selectedParts(state).map((part) => {
+  const copies = selectedParts(state).map((part) => {
     const [paragraph] = part;
     if (isWhole(part)) return paragraph;
     const isOffered = offered.some(({ kind }) => kind === paragraph.kind);
     // A part of a title, or a line of a note beside a screenplay.
     const plain = has(documentElementTable, paragraph.kind) ? ":general" : ":action";
     return { ...trimmedPart(part), kind: isOffered ? paragraph.kind : plain };
+  });
+  // A comparison shows what was deleted, too.
+  return copies.map((copy) => {
+    const left = withoutDeletedText(copy);
+    return left.content?.t ? left : copy;
   });
 }
 
