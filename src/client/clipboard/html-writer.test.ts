@@ -39,3 +39,15 @@ test("lists and quotations in Arabic have their signs on the right, and English 
       '<blockquote dir="rtl">البحر</blockquote><blockquote>Sea</blockquote>',
   );
 });
+
+test("a speech stands where the page has it, and Arabic begins on the right", () => {
+  const paragraphs = [
+    newParagraph(":character", { content: { t: "Ann" } }),
+    newParagraph(":dialogue", { content: { t: "Hi." } }),
+    newParagraph(":general", { content: { t: "البحر." } }),
+  ];
+  const options = { imageFolder: "", citationStyle: undefined, elements: undefined };
+  expect(paragraphsToHtml(paragraphs, options)).toMatchInlineSnapshot(
+    `"<p style="margin:12pt 0 0 5.08cm">ANN</p><p style="margin:0pt 0 0 2.54cm">Hi.</p><p dir="rtl">البحر.</p>"`,
+  );
+});

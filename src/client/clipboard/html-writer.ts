@@ -1,6 +1,12 @@
+import { lookup } from "@model/data";
 import { directionWithin } from "@model/document/direction";
 import { upperCaseKinds } from "@model/document/document-format";
-import { headingKindOrder, listKinds } from "@model/document/element-kinds";
+import {
+  documentElementTable,
+  headingKindOrder,
+  listKinds,
+  screenplayElementTable,
+} from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
 import { imageSizeInFiles } from "@model/document/lines/image-size";
 import type { Paragraph } from "@model/document/paragraph";
@@ -57,8 +63,13 @@ const inline = (value: RichText | undefined, isInCapitals = false): string =>
 function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | undefined): string {
   const { kind, content, "image-id": imageId, "dims-px": pixels } = paragraph;
   const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt, isLight } = layoutOf(options, paragraph);
+  const ofScript = lookup(documentElementTable, kind)
+    ? undefined
+    : lookup(screenplayElementTable, kind)?.format;
+  const side = align ?? ofScript?.align?.slice(1);
   const layout = [
-    align && `text-align:${align}`,
+    ofScript && `margin:${(ofScript.top ?? 0) * 12}pt 0 0 ${((ofScript.indent ?? 0) * 0.254).toFixed(2)}cm`,
+    side && `text-align:${side}`,
     firstLineCm !== undefined && `text-indent:${firstLineCm}cm`,
     leftCm !== undefined && `margin-left:${leftCm}cm`,
     lineHeight !== undefined && `line-height:${lineHeight}`,
@@ -85,7 +96,7 @@ function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | und
   const level = kind === ":title" ? 1 : (headingKindOrder as readonly string[]).indexOf(kind) + 1;
   const tag = level > 0 ? `h${level}` : kind === ":quote" ? "blockquote" : "p";
   const { character, "right-character": rightCue, "right-content": right } = paragraph;
-  const direction = kind === ":quote" ? directionOf(paragraph) : "";
+  const direction = directionOf(paragraph);
   const fields = [inline(character, true), text || "<br>", inline(rightCue, true), inline(right)];
   return fields
     .filter(Boolean)
