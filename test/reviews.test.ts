@@ -205,6 +205,11 @@ test("a watermarked review is stamped, refuses copying and prints blank, until i
   await line(page, "Line 0.").dblclick({ position: { x: 8, y: 8 }, ...patient });
   await press(page, "Control+c");
   await expect.poll(() => alerts, patient).toEqual(["Copying was disabled"]);
+  const conclusion = tools(page).getByRole("textbox", { name: "Conclusion" });
+  await conclusion.fill("So good.");
+  await press(page, "Control+a", "Control+c", "End", "Control+v");
+  expect(await conclusion.inputValue()).toBe("So good.So good.");
+  expect(alerts).toHaveLength(1);
   await page.setViewportSize({ width: 390, height: 760 });
   await line(page, "Line 16.").dblclick({ position: { x: 8, y: 8 } });
   await button(page, "Add comment").waitFor(patient);

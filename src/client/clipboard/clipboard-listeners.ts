@@ -194,6 +194,8 @@ const isInOtherField = ({ target }: ClipboardEvent): boolean =>
 function copyParagraphs(system: System, copy: ClipboardEvent): void {
   const state = system[":app-state"].value;
   if (isCopyingDisabled(state)) {
+    // What one has typed oneself is free.
+    if (copy.target instanceof Element && copy.target.closest("input, textarea, .comment-composer")) return;
     fillClipboard(copy, {});
     system.platform.window.alert(
       system[":editor.system/translation"].text("copy/disabled", "Copying was disabled"),
