@@ -5,7 +5,7 @@ import { isMultiParagraphSelection } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { cleanText } from "@client/core/views/texts";
 import { type App, answerNow } from "@client/core/views/view";
-import { isCovered } from "@client/core/window/covered";
+import { isCovered, isMarkedBeside } from "@client/core/window/covered";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { writableBeside } from "@client/editing/focus/focus-ops";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
@@ -204,7 +204,11 @@ function copyParagraphs(system: System, copy: ClipboardEvent): void {
   }
   const isCut = copy.type === "cut";
   const whole = isCut ? wholeParagraph(state, copy) : undefined;
-  const paragraphs = whole ? [whole] : isInOtherField(copy) ? [] : copiedParagraphs(state);
+  const paragraphs = whole
+    ? [whole]
+    : isInOtherField(copy) || isMarkedBeside()
+      ? []
+      : copiedParagraphs(state);
   if (paragraphs.length === 0) return;
   fillClipboard(copy, clipboardContents(state, paragraphs));
   system.dispatch(

@@ -1,7 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { cleanText } from "@client/core/views/texts";
 import { type App, useApp, useQuery } from "@client/core/views/view";
-import { isCovered } from "@client/core/window/covered";
+import { isCovered, isMarkedBeside } from "@client/core/window/covered";
 import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "@client/core/window/pressed-key";
 import type { Direction } from "@client/richtext/editor/caret-moves";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
@@ -61,6 +61,9 @@ function inputEvent({ inputType, data }: InputEvent): AppEvent | undefined {
   return inputEvents[inputType];
 }
 
+const copies = (pressed: KeyboardEvent): boolean =>
+  /^(Control|Meta)$/.test(pressed.key) || /^Mod-[CX]$/.test(keyChord(keyDescriptor(pressed)) ?? "");
+
 function takeKeyboard(field: HTMLElement, dispatch: App["dispatch"]): () => void {
   const listening = new AbortController();
   const { signal } = listening;
@@ -75,6 +78,7 @@ function takeKeyboard(field: HTMLElement, dispatch: App["dispatch"]): () => void
     if (isCovered(window)) return;
     // A menu that has closed leaves the keyboard nowhere. The browser writes where it is by now.
     if (document.activeElement === document.body) {
+      if (isMarkedBeside() && copies(pressed)) return;
       focus();
       if (writesSign(pressed)) pressed.stopPropagation();
     }
