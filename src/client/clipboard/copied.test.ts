@@ -232,3 +232,33 @@ test("other programs and accounts get no more than one sees", () => {
     END,
   ]);
 });
+
+test.each([
+  ["copied behind another one, is a chapter", false, 1, ["Ferry", "# Lighthouse", "Waves."]],
+  ["copied to the top, has its title there", false, 0, ["= Lighthouse", "Waves.", "Ferry", ""]],
+  ["cut and brought back, has its title again", true, 1, ["Ferry", "= Lighthouse", "Waves."]],
+])("a story, %s", (_, cuts, index, expected) => {
+  const open = browser("plumetta");
+  const story = [
+    newParagraph(":title", { content: { t: "Lighthouse" } }),
+    newParagraph(":general", { content: { t: "Waves." } }),
+  ];
+  const rest = ["Ferry", ""].map((t) => newParagraph(":general", { content: { t } }));
+  const documentOf = (lines: readonly Paragraph[]): Document => ({
+    paragraphs: dictById<Paragraph>(lines),
+    "paragraph-order": lines.map(({ id }) => id),
+  });
+  const first = open("first", documentOf([...story, ...rest]));
+  const place = { "order-path": mainOrder };
+  first.dispatch(event(":selection/start", { ...place, "anchor-id": story[0]!.id, offset: 0 }));
+  first.dispatch(event(":selection/extend", { ...place, "focus-id": story[1]!.id, offset: 6 }));
+  first.dispatch(event(":selection/end"));
+  first.dispatch(event(":clipboard/copy-paragraphs", { "cut?": cuts, "system-clipboard?": true }));
+  const contents = first.effects.findLast(([key]) => key === "write-clipboard")![1] as Contents;
+  const second = cuts ? first : open("second", documentOf(rest));
+  const target = { "paragraph-id": rest[index]!.id, selection: { offset: 0, length: 0 } };
+  second.dispatch(event(":paste", { ...pasted(contents), ...place, ...target }));
+  const signs: Readonly<Record<string, string>> = { ":title": "= ", ":heading-1": "# " };
+  const shown = orderParagraphs(second.state).map(({ kind, content }) => `${signs[kind] ?? ""}${content?.t}`);
+  expect(shown).toEqual(expected);
+});

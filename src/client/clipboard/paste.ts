@@ -296,9 +296,12 @@ function intoField({ state, text }: HandlerContext, paste: Paste, path: OrderPat
       caretAfterEdit(state, path, replaced.lines.at(-1)!.id, { offset: ":end" }),
     );
   const card = isReplaced && !bringsCard(lines, target) && target["beat-id"];
-  const coming = lines.map((each, index) =>
-    card && index === 0 && !each["beat-id"] ? { ...each, "beat-id": card } : each,
-  );
+  const isAtTop = (landing === ":above" || isReplaced) && above["after-paragraph-id"] === null;
+  const coming = lines.map((each, index) => ({
+    ...each,
+    ...(each.kind === ":title" && !isMove && !(isAtTop && index === 0) && { kind: ":heading-1" as const }),
+    ...(card && index === 0 && !each["beat-id"] && { "beat-id": card }),
+  }));
   const deletion = isReplaced ? [] : deletionOf(content, start, end);
   // What takes the place of a paragraph follows it: what was removed above that may come back.
   const place = landing === ":above" ? above : { path, "after-paragraph-id": id };
