@@ -29,6 +29,7 @@ import {
   stripRevisionMarks,
 } from "@model/document/rich-text";
 import { plainParagraphs } from "@model/files/import/plain-text";
+import { withoutRows } from "@model/files/import/wrapped-lines";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 import { footnotesIn } from "@model/notes/footnotes";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
@@ -134,7 +135,8 @@ function foreignParagraphs(
   const fromHtml = html && plain === ":general" ? htmlToParagraphs(html, withFootnotes) : [];
   const typed = text.replace(/^\s*\n/, "");
   // A script is written in lines.
-  const fromText = () => (plain === ":general" ? plainParagraphs(typed) : markdownToParagraphs(typed, plain));
+  const fromText = () =>
+    plain === ":general" ? plainParagraphs(typed) : withoutRows(markdownToParagraphs(typed, plain));
   const read = fromHtml.length > 0 ? fromHtml : fromText();
   return withFootnotes ? markdownFootnotes(read) : read;
 }

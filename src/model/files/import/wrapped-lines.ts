@@ -1,4 +1,5 @@
 // Text whose lines were broken at a margin, as PDF viewers copy it and old programs save it.
+import type { RichText } from "@model/document/rich-text";
 import { firstWord, indentOf, withNextLine, wordsInLines } from "./joined-lines";
 import { partsScenes } from "./read-file";
 
@@ -14,7 +15,7 @@ const LEAST_WIDTH = 50;
  * The paragraphs as single lines. Verse, dialogue and lists stay as they are: there lines end with a sentence or begin
  * with a capital, and nowhere is a sentence torn.
  */
-export function withoutWrapping(lines: readonly string[]): readonly string[] {
+export function withoutWrapping(lines: readonly string[], leastWidth = LEAST_WIDTH): readonly string[] {
   const typed = lines.map((line) => line.trimEnd());
   const pairs = typed.flatMap((line, index) => {
     const above = typed[index - 1];
@@ -29,7 +30,7 @@ export function withoutWrapping(lines: readonly string[]): readonly string[] {
     ([above, line]) => above.length + firstWord(line.trim()).length + 1 >= 0.86 * width,
   );
   const isWrapped =
-    width >= LEAST_WIDTH &&
+    width >= leastWidth &&
     torn.length * 3 >= pairs.length &&
     full.length * 3 >= torn.length * 2 &&
     typed.some((line) => /[.?!]/.test(line));
@@ -58,4 +59,37 @@ export function withoutWrapping(lines: readonly string[]): readonly string[] {
     pieces.push(joined.slice(0, joined.length - next.length), next);
   }
   return whole.map((pieces) => pieces.join(""));
+}
+
+/** What dialogue is at least wide, and action, in a script. */
+const LEAST_WIDTHS = { ":action": LEAST_WIDTH, ":dialogue": 25 } as const;
+
+type Line = { readonly kind: string; readonly content?: RichText | null };
+
+/** The same for a script: action and speeches are broken at margins of their own. */
+export function withoutRows<Read extends Line>(paragraphs: readonly Read[]): readonly Read[] {
+  // Who writes marks as signs writes no broken lines.
+  if (paragraphs.some(({ content }) => content?.ms?.length)) return paragraphs;
+  const texts = new Map<Read, string | undefined>();
+  for (const [kind, width] of Object.entries(LEAST_WIDTHS)) {
+    const isRow = (each?: Read) => each?.kind === kind && Boolean(each.content?.t.trim());
+    const runs: Read[][] = [];
+    for (const [index, each] of paragraphs.entries()) {
+      if (!isRow(each)) continue;
+      if (!isRow(paragraphs[index - 1])) runs.push([]);
+      runs.at(-1)!.push(each);
+      texts.set(each, undefined);
+    }
+    // An empty line parts those that don't follow each other.
+    const lines = runs.flatMap((run) => ["", ...run.map(({ content }) => content!.t)]);
+    let [run, place] = [-1, 0];
+    for (const line of withoutWrapping(lines, width))
+      if (line === "") [run, place] = [run + 1, 0];
+      else texts.set(runs[run]![place++]!, line);
+  }
+  return paragraphs.flatMap((each) => {
+    const t = texts.get(each);
+    if (!texts.has(each) || t === each.content?.t) return [each];
+    return t === undefined ? [] : [{ ...each, content: { t } }];
+  });
 }
