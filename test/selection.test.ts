@@ -1,7 +1,8 @@
+import { randomUUID } from "node:crypto";
 import { dict, encode, type Keyword, lookup } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
-import type { Field } from "@model/document/rich-text";
+import type { Field, MarkRange, RichText } from "@model/document/rich-text";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
@@ -339,6 +340,86 @@ describe.each([
     await expect
       .poll(() => page.locator('.paragraph-text a[href="https://example.com/"]').allTextContents())
       .toEqual(["One"]);
+    if (flavour === "kestrane") return;
+    // Over an address it stands in its place.
+    await press(page, "Home", "Shift+End");
+    await page.keyboard.type("https://example.com/a ");
+    await press(page, "ArrowLeft", "Shift+Home");
+    await pasteForeign(page, { "text/plain": "https://example.com/b" });
+    await expect.poll(async () => (await stored())[0]?.content?.t, patient).toBe("https://example.com/b ");
+
+    const bold = { "text/html": "<p>So <b>bold</b></p>", "text/plain": "So **bold**" };
+    await press(page, "Control+Home", "Shift+ArrowDown", "Shift+End");
+    await pasteForeign(page, bold);
+    await everywhere("So bold");
+    expect((await stored())[0]?.content?.ms).toMatchObject([{ start: 3, end: 7, marks: { b: true } }]);
+    await undo(page);
+    await click(page, [0, 2]);
+    await press(page, "Shift+ArrowDown");
+    await pasteForeign(page, bold);
+    await expect.poll(async () => (await stored())[0]?.content?.t, patient).toMatch(/^htSo bold/);
+  });
+
+  test("what is copied within a line is the same elsewhere, and other programs get it as the page shows it", async () => {
+    const footnote = newParagraph(":footnote", { content: { t: "See Hale." } });
+    const marked = (t: string, ...ms: readonly MarkRange[]): RichText => ({ t, ms });
+    const rows: readonly (readonly [Keyword, RichText, from: number, length: number, shown: string])[] = [
+      [
+        kind,
+        marked("a red  one", { start: 2, end: 5, marks: { b: true, "text-color": "#CC0000" } }),
+        1,
+        5,
+        " red ",
+      ],
+      [kind, { t: "\u3000\u6c34\u3000\u5c71" }, 0, 4, "\u3000\u6c34\u3000\u5c71"],
+      flavour === "plumetta"
+        ? [kind, marked("One.* Two.", { start: 4, end: 5, marks: { footnote: footnote.id } }), 4, 1, "[1]"]
+        : [":scene", { t: "Int. Kitchen - day" }, 0, 18, "INT. KITCHEN - DAY"],
+    ];
+    const lines = rows.map(([of, content]) => newParagraph(of, { content }));
+    const draft = await writer.newDraft([...lines, [kind, "End"], [kind, ""]]);
+    if (flavour === "plumetta")
+      await writer.edit(draft, [
+        ":insert-paragraphs-after",
+        { path: [":document", ":footnotes"], paragraphs: [footnote], "after-paragraph-id": null },
+      ]);
+    const page = await writer.open(`/drafts/${draft}`);
+    await page
+      .locator(".page-container.is-settled:not(.is-read-only) .paragraph-text")
+      .first()
+      .waitFor(patient);
+    await page.evaluate(() =>
+      window.addEventListener("copy", ({ clipboardData }) => {
+        document.body.dataset["copied"] = clipboardData?.getData("text/plain") ?? "";
+      }),
+    );
+    for (const [index, [, content, from, length, shown]] of rows.entries()) {
+      await click(page, [index, 0]);
+      await press(page, "Home", ...Array(from).fill("ArrowRight"), ...Array(length).fill("Shift+ArrowRight"));
+      await press(page, "Control+c");
+      expect(await page.evaluate(() => document.body.dataset["copied"])).toBe(shown);
+      await press(page, "Control+End", "Control+v");
+      const last = async () => paragraphsOf(await writer.document(draft)).at(-1)?.content;
+      await expect.poll(async () => (await last())?.t, patient).toBe(content.t.slice(from, from + length));
+      const marksOf = (text?: RichText | null) => text?.ms?.map(({ marks }) => Object.keys(marks).sort());
+      expect(marksOf(await last())).toEqual(marksOf(content));
+      await undo(page);
+      await expect.poll(async () => (await last())?.t, patient).toBe("");
+    }
+  });
+
+  test("words that are marked beside selected paragraphs are copied, and can take their place", async () => {
+    const { page, draft, everywhere } = await write();
+    const comment = { id: randomUUID(), topic: [":drafts", draft], content: { t: "Lanterns glow" } };
+    await writer.client.connected();
+    writer.client.send(":editor/comment-new", comment);
+    await page.getByRole("tab", { name: "Comments" }).click(patient);
+    const words = page.locator(".comments-list").getByText("Lanterns glow");
+    await words.waitFor(patient);
+    await drag(page, [1, 0], [2, 4]);
+    await words.dblclick({ position: { x: 8, y: 8 } });
+    await press(page, "Control+c", "Control+v");
+    await everywhere("One two", "Lanterns four");
   });
 
   test("500 paragraphs are pasted, selected by a drag that scrolls, cut and brought back", async () => {

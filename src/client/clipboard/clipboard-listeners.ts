@@ -14,12 +14,11 @@ import type { FieldProps } from "@client/richtext/field-props";
 import type { FieldPlace } from "@client/selection/field-selection";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
 import { takesPictures } from "@model/document/containers";
+import { upperCaseKinds } from "@model/document/document-format";
 import { mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
-import { type MarkRange, type RichText, splitRichText } from "@model/document/rich-text";
-import { safeLink } from "@model/document/safe-link";
-import { withoutNumbers } from "@model/document/text-patterns";
-import { markdownToParagraphs } from "@model/files/markdown-reader";
+import { colorsOf } from "@model/document/prose-look";
+import { type RichText, splitRichText } from "@model/document/rich-text";
 import { flavourId } from "@model/product/build";
 import {
   type Contents,
@@ -37,9 +36,9 @@ import {
   MARKED_TEXT_TYPE,
   newFootnoteIds,
   withNewIds,
-  writeCitations,
+  writeShownText,
 } from "./footnotes";
-import { hasPicture, htmlToParagraphs } from "./html-reader";
+import { formattedLine, hasPicture, htmlToParagraphs } from "./html-reader";
 
 function decoded(encoded: string): unknown {
   if (!encoded) return undefined;
@@ -64,7 +63,7 @@ const textIn = (data: DataTransfer, type: string): string =>
     data
       .getData(type)
       .replace(/\r\n?|\u2029/g, "\n")
-      .replace(/[^\S\n]/g, " "),
+      .replace(/[^\S\n\u3000]/g, " "),
   );
 
 /** Some pages copy HTML alone. With a picture comes some that only names it. */
@@ -79,10 +78,12 @@ function textOf(data: DataTransfer, html: string): string {
 function readClipboard(data: DataTransfer) {
   const kind = `:${data.getData(KIND_TYPE)}`;
   const html = data.getData("text/html");
+  const footnotes = decoded(data.getData(FOOTNOTES_TYPE));
   return {
     ...ownData(data.getData(OWN_TYPE)),
-    footnotes: decoded(data.getData(FOOTNOTES_TYPE)),
-    text: textOf(data, html),
+    footnotes,
+    // Other programs get capitals as they are shown; here they are typed letters again.
+    text: (!footnotes && textIn(data, MARKED_TEXT_TYPE)) || textOf(data, html),
     html,
     kind: kind.length > 1 && isKeyword(kind) ? kind : undefined,
   };
@@ -92,33 +93,7 @@ function readClipboard(data: DataTransfer) {
 const takesHtml = ({ "order-path": path }: FieldPlace): boolean =>
   flavourId === "plumetta" || path[1] === ":paragraphs";
 
-/** One line of text with the marks and the raised numbers that another application's HTML gives to it. */
-function formattedLine(
-  html: string | undefined,
-  line: string,
-): readonly [text: string, marks: readonly MarkRange[]] {
-  const [only, ...more] = html ? htmlToParagraphs(html) : [];
-  const { t = "", ms = [] } = only?.content ?? {};
-  if (!html || t === "" || more.length > 0) return [line, []];
-  // Some programs write the text as Markdown. Raised and lowered numbers are plain ones in it.
-  const [read] = markdownToParagraphs(line, ":general");
-  const isMarkdown = withoutNumbers(read?.content?.t ?? "") === withoutNumbers(t);
-  const text = isMarkdown ? line.replace(line.trim(), () => t) : line;
-  const found = withoutNumbers(text.replace(/\s/g, " ")).indexOf(withoutNumbers(t));
-  if (found < 0) return [line, []];
-  // Others write a list's bullet or number in front. A formula, picture or button there is missing in the HTML's text, too.
-  const isSign =
-    only?.kind !== ":general" &&
-    /^\s*\S+\s+$/.test(text.slice(0, found)) &&
-    !/<(?:math|svg|img|button|select|textarea)\b/i.test(html);
-  const before = isSign ? "" : text.slice(0, found);
-  const marks = ms.map(({ start, end, marks }) => ({
-    start: before.length + start,
-    end: before.length + end,
-    marks: { ...marks, link: safeLink(marks.link) },
-  }));
-  return [before + t + text.slice(found + t.length), marks];
-}
+const isAddress = (text: string): boolean => /^https?:\/\/\S+$/.test(text.trim());
 
 /** One line goes into the field's text; several become paragraphs. */
 export const fieldPasteHandler =
@@ -130,6 +105,7 @@ export const fieldPasteHandler =
     const pasted = readClipboard(data);
     const { text, kind } = pasted;
     const line = text.replace(/^\s*\n|\n\s*$/g, "");
+    const copied = textIn(data, MARKED_TEXT_TYPE) || line;
     const [file] = data.files;
     const isFile = file && line.trim() === "";
     const isSeveral =
@@ -145,11 +121,10 @@ export const fieldPasteHandler =
       const upload = { "image-file": file, "mime-type": file.type, "order-path": path, "paragraph-id": id };
       dispatch(event(":image/prep-upload", upload));
       dispatch(event(":image/others-left-out", { files: [...data.files] }));
-    } else if (from < to && /^https?:\/\/\S+$/.test(line.trim())) {
+    } else if (from < to && isAddress(line) && !isAddress(view.state.doc.textBetween(from, to))) {
       dispatch(event(":focus/format", { link: line.trim() }));
-    } else if (line !== "") {
+    } else if (copied !== "") {
       const isEmpty = view.state.doc.content.size === 0;
-      const copied = textIn(data, MARKED_TEXT_TYPE) || line;
       dispatch(event(":clipboard/end-step"));
       // What one of our fields has copied keeps its styles.
       if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === copied) {
@@ -220,28 +195,50 @@ function copyParagraphs(system: System, copy: ClipboardEvent): void {
   );
 }
 
-type Beside = { readonly contents: Contents; readonly state: State; readonly selected: RichText };
+type Beside = {
+  readonly contents: Contents;
+  readonly state: State;
+  readonly selected: RichText;
+  readonly isUpper: boolean;
+};
 
 /** What goes beside the selected text of a paragraph. */
 function besideText(state: State, paragraph: Paragraph): Beside {
   const { field, offset = 0, length = 0 } = state.edit?.tfm ?? {};
   const [selected] = splitRichText(splitRichText(fieldValue(paragraph, field), offset)[1], length);
   const footnotes = footnoteContents(state, [{ ...paragraph, content: selected }]);
-  return { contents: { [KIND_TYPE]: nameOf(paragraph.kind), ...footnotes }, state, selected };
+  const isCue = isSameField(field, ":character") || isSameField(field, ":right-character");
+  const isUpper = isCue || (upperCaseKinds.has(paragraph.kind) && isSameField(field, ":content"));
+  return { contents: { [KIND_TYPE]: nameOf(paragraph.kind), ...footnotes }, state, selected, isUpper };
 }
 
 /** After the field's editor, which empties the clipboard before it writes its text. */
 function addContents(
   { clipboardData: data, defaultPrevented: isWritten }: ClipboardEvent,
-  { contents, state, selected }: Beside,
+  { contents, state, selected, isUpper }: Beside,
 ): void {
   if (!data || !isWritten) return;
   for (const [type, value] of Object.entries(contents)) data.setData(type, value);
-  writeCitations(state, selected, data);
+  writeShownText(state, selected, isUpper, data);
   // The editor marks only text that begins with an element, and reads other text without its outer spaces.
   const html = data.getData("text/html");
-  if (!html.includes("data-pm-slice"))
-    data.setData("text/html", `<span data-pm-slice="0 0 []">${html}</span>`);
+  const marked = html.includes("data-pm-slice") ? html : `<span data-pm-slice="0 0 []">${html}</span>`;
+  // Other programs know none of our styles.
+  const { body } = new DOMParser().parseFromString(
+    isUpper ? `<span style="text-transform:uppercase">${marked}</span>` : marked,
+    "text/html",
+  );
+  for (const element of body.querySelectorAll<HTMLElement>("[data-color], .upper-case-true")) {
+    const color = element.dataset["color"];
+    const { ink, ground } = colorsOf(
+      element.matches(".paragraph-text-color") ? { "text-color": color } : { highlight: color },
+    );
+    Object.assign(
+      element.style,
+      ink ? { color: ink } : ground ? { backgroundColor: ground } : { textTransform: "uppercase" },
+    );
+  }
+  data.setData("text/html", body.innerHTML);
 }
 
 listenOnPage((system) => {

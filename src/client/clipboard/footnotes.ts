@@ -49,16 +49,15 @@ function citationText(state: State, id: ParagraphId): string {
 export const MARKED_TEXT_TYPE = "kestrane/text";
 
 /** A field's editor writes markers, which say nothing to other applications. */
-export function writeCitations(state: State, selected: RichText, data: DataTransfer): void {
+export function writeShownText(state: State, selected: RichText, isUpper: boolean, data: DataTransfer): void {
   const ids = footnoteIds([{ content: selected }]);
-  if (ids.length === 0) return;
-  const text = markSegments(
-    (words, { footnote }) => (footnote ? citationText(state, footnote) : words),
-    selected,
-  );
-  if (data.getData("text/plain") === selected.t) {
+  const text = markSegments((words, marks) => {
+    if (marks.footnote) return citationText(state, marks.footnote);
+    return isUpper || marks["upper-case"] ? words.toUpperCase() : words;
+  }, selected).join("");
+  if (text !== selected.t && data.getData("text/plain") === selected.t) {
     data.setData(MARKED_TEXT_TYPE, selected.t);
-    data.setData("text/plain", text.join(""));
+    data.setData("text/plain", text);
   }
   // Our own editors look at the element alone.
   let html = data.getData("text/html");

@@ -11,10 +11,11 @@ import {
   type ParagraphId,
   splitRichText,
 } from "@model/document/rich-text";
-import { shiftedNumber } from "@model/document/text-patterns";
+import { safeLink } from "@model/document/safe-link";
+import { narrowed, shiftedNumber, trimmedStart, withoutNumbers } from "@model/document/text-patterns";
 import { isEmoji, isSmall, isUnseen, pixelsOf, sidesOf } from "@model/files/import/inline-signs";
 import { sceneBreak, withCaption, withEmptyLines } from "@model/files/import/read-file";
-import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
+import { imageParagraph, markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 
 const ignored =
   /^(script|style|template|noscript|head|title|iframe|object|embed|svg|math|select|textarea|button)$/;
@@ -275,7 +276,7 @@ function readText(
       lines.forEach((line, index) => {
         if (index > 0) finish(block, true);
         const spaced = !keepsLines && (text === "" || text.endsWith(" ")) ? line.replace(/^ /, "") : line;
-        const words = cleanText(spaced.replace(/\s/g, " "));
+        const words = cleanText(narrowed(spaced));
         append(shift ? shiftedNumber(words, shift) : words, marks);
       });
       return;
@@ -332,4 +333,32 @@ function readText(
   for (const child of root.childNodes) walk(child, plain, {}, false);
   finish(plain);
   return withEmptyLines(withoutOuterLines(paragraphs, drawnLines), belowEmptyLines);
+}
+
+/** One line of text with the marks and the raised numbers that another application's HTML gives to it. */
+export function formattedLine(
+  html: string | undefined,
+  line: string,
+): readonly [text: string, marks: readonly MarkRange[]] {
+  const [only, ...more] = html ? htmlToParagraphs(html) : [];
+  const { t = "", ms = [] } = only?.content ?? {};
+  if (!html || t === "" || more.length > 0) return [line, []];
+  // Some programs write the text as Markdown. Raised and lowered numbers are plain ones in it.
+  const [read] = markdownToParagraphs(line, ":general");
+  const isMarkdown = withoutNumbers(read?.content?.t ?? "") === withoutNumbers(t);
+  const text = isMarkdown ? line.replace(trimmedStart(line.trimEnd()), () => t) : line;
+  const found = withoutNumbers(narrowed(text)).indexOf(withoutNumbers(t));
+  if (found < 0) return [line, []];
+  // Others write a list's bullet or number in front. A formula, picture or button there is missing in the HTML's text, too.
+  const isSign =
+    only?.kind !== ":general" &&
+    /^\s*\S+\s+$/.test(text.slice(0, found)) &&
+    !/<(?:math|svg|img|button|select|textarea)\b/i.test(html);
+  const before = isSign ? "" : text.slice(0, found);
+  const marks = ms.map(({ start, end, marks }) => ({
+    start: before.length + start,
+    end: before.length + end,
+    marks: { ...marks, link: safeLink(marks.link) },
+  }));
+  return [before + t + text.slice(found + t.length), marks];
 }

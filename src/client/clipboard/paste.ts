@@ -11,6 +11,7 @@ import { movedMarkOps, releaseBeatOps } from "@client/editing/paragraphs/insert-
 import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
 import { partedAgain } from "@client/editing/paragraphs/parting";
 import { hasColumns, isJoinable, isPlannedScene } from "@client/editing/paragraphs/remove-events";
+import { isWhole, selectedParts } from "@client/richtext/selected-paragraphs";
 import { replacing, runsBeside, withTitle } from "@client/selection/replaced-lines";
 import { caretAfterEdit } from "@client/selection/span";
 import { alternatesOps } from "@model/alternates/alternates";
@@ -52,7 +53,7 @@ import {
   takesFootnotes,
   withNewIds,
 } from "./footnotes";
-import { hasPicture, htmlToParagraphs } from "./html-reader";
+import { formattedLine, hasPicture, htmlToParagraphs } from "./html-reader";
 import { placeQuotations } from "./quotations";
 
 declare module "@client/core/loop/events" {
@@ -349,9 +350,14 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
   const isLine =
     !text.trim().includes("\n") && !(plain === ":general" && takesPictures(path) && hasPicture(paste.html));
   if (isOverSelection && !record && !paste.paragraphs && isLine) {
-    const typed = text.replace(/[\r\n]/g, "");
-    const typing = event(":selection/delete", { direction: ":down", kind: paste.kind, typed });
-    return typed === "" ? undefined : { "dispatch-after": [typing] };
+    const isForeign = plain === ":general" && !paste.kind;
+    const [line, marks] = formattedLine(isForeign ? paste.html : undefined, text);
+    // With its marks it takes the place of whole paragraphs. What is left of others would come apart.
+    if (marks.length === 0 || !selectedParts(state).every(isWhole)) {
+      const typed = line.replace(/[\r\n]/g, "");
+      const typing = event(":selection/delete", { direction: ":down", kind: paste.kind, typed });
+      return typed === "" ? undefined : { "dispatch-after": [typing] };
+    }
   }
   const refused = refusedPlace(path);
   if (refused) {

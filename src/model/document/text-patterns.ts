@@ -103,3 +103,9 @@ export const shiftedNumber = (text: string, place: keyof typeof shiftedSigns): s
 
 /** Alike for a text and for the same with shifted numbers, letter by letter. */
 export const withoutNumbers = (text: string): string => text.replace(anyNumberSign, "0");
+
+/** Every blank as a plain one, but for the wide space by which a Japanese paragraph begins. */
+export const narrowed = (text: string): string => text.replace(/[^\S\u3000]/g, " ");
+
+/** Without the blanks at its start, but with that space. */
+export const trimmedStart = (text: string): string => text.replace(/^[^\S\u3000]+/, "");

@@ -6,6 +6,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import { OMITTED } from "@model/document/screenplay/scene-heading";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { isForeignTransition } from "@model/document/script-words";
+import { narrowed, trimmedStart } from "@model/document/text-patterns";
 import { firstWord } from "./import/joined-lines";
 import { withoutNumber } from "./import/scene-numbers";
 import { markdownToRichText, readDescription } from "./markdown-inline";
@@ -153,7 +154,7 @@ const indentLevel = (line: string): number => Math.round((/^\s*(?=[-*\d])/.exec(
 /** Reads Markdown when plain text is the default kind, else the text form of screenplays. */
 export function markdownToParagraphs(text: string, defaultKind: Keyword): readonly ReadParagraph[] {
   const raw = text.split(/\r?\n/);
-  const lines = raw.map((line) => line.replaceAll("\0", "").replace(/\s/g, " ").trim());
+  const lines = raw.map((line) => trimmedStart(narrowed(line.replaceAll("\0", ""))).trimEnd());
   const hasGaps = lines.slice(lines.findIndex(Boolean), lines.findLastIndex(Boolean)).includes("");
   const paragraphs: ReadParagraph[] = [];
   let previous: Previous;
@@ -165,7 +166,7 @@ export function markdownToParagraphs(text: string, defaultKind: Keyword): readon
   for (let index = 0; index < lines.length; index++) {
     const image = IMAGE.exec(lines[index]!);
     if (image) add(markdownImage(image));
-    const line = lines[index]!.replace(IMAGE, "").trim();
+    const line = trimmedStart(lines[index]!.replace(IMAGE, "")).trimEnd();
     if (line === "===") previous = ":page-break";
     if (line === "" || line === "===") continue;
     if (defaultKind === ":general") {

@@ -20,6 +20,7 @@ import {
 } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { sceneNumberIn } from "@model/document/screenplay/scene-number";
+import { trimmedStart } from "@model/document/text-patterns";
 import { withShownNames } from "@model/outline/namesakes";
 import { fileWords } from "./export-form";
 import { asQuote, finishedText, referencesOf, withCitations } from "./finished-text";
@@ -89,7 +90,7 @@ function documentPiece(
   { previous, next, number }: Neighbours,
 ) {
   // Readers take a line that is set in for code.
-  const inline = inlineForm(options, paragraph, paragraph.content).trimStart();
+  const inline = trimmedStart(inlineForm(options, paragraph, paragraph.content));
   const text = withoutPrefix(inline);
   const gap =
     (previous && listKinds.has(previous.kind) ? "" : "\n") + "    ".repeat(paragraph["indent-level"] ?? 0);

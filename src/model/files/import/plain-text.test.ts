@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
+import { markdownToParagraphs } from "../markdown-reader";
 import { shown } from "../test-script";
 import { readPlainText } from "./plain-text";
+import { withoutRows } from "./wrapped-lines";
 
 const read = (text: string) => {
   const { paragraphs } = readPlainText(text);
@@ -110,4 +112,39 @@ test("a list may stand in another's item, or below a full line", () => {
 test("a long text without any end of a paragraph is joined at once", () => {
   const line = "and she went on with the long way home, which was of course. the end";
   expect(read(`${line}\n`.repeat(20_000))).toEqual([`general: ${`${line} `.repeat(20_000).trim()}`]);
+});
+
+test("the wide space that begins a Japanese paragraph stays", () => {
+  expect(read("\u3000\u6d77\u3000\u98a8\u3002\n\u3000\u6ce2\u3002")).toEqual([
+    "general: \u3000\u6d77\u3000\u98a8\u3002",
+    "general: \u3000\u6ce2\u3002",
+  ]);
+});
+
+const brokenAsOnPaper = `INT. HALL - DAY
+Mara stands by the window and looks at the sea, which is
+grey and so still that one might take it for a floor of
+stone.
+
+MARA
+I always thought that we would
+leave this house before the
+winter came back.
+
+She turns around. Behind her the lamp is burning, although
+it is day, and nobody has thought of putting it out since
+yesterday.`;
+
+test("lines of a script that were broken as on paper become whole again, and others stay", () => {
+  const texts = (text: string) =>
+    withoutRows(markdownToParagraphs(text, ":action")).map(({ kind, content }) => `${kind} ${content?.t}`);
+  expect(texts(brokenAsOnPaper)).toEqual([
+    ":scene INT. HALL - DAY",
+    ":action Mara stands by the window and looks at the sea, which is grey and so still that one might take it for a floor of stone.",
+    ":character MARA",
+    ":dialogue I always thought that we would leave this house before the winter came back.",
+    ":action She turns around. Behind her the lamp is burning, although it is day, and nobody has thought of putting it out since yesterday.",
+  ]);
+  const typed = ["Rain falls.", "Lamps glow on the pier.", "A dog barks.", "Nobody comes."];
+  expect(texts(typed.join("\n"))).toEqual(typed.map((line) => `:action ${line}`));
 });

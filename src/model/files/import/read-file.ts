@@ -3,6 +3,7 @@ import type { StoredFormat } from "@model/document/document-format";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId, type RichText, splitRichText } from "@model/document/rich-text";
+import { trimmedStart } from "@model/document/text-patterns";
 import type { ReadParagraph } from "../markdown-reader";
 
 export type ScriptFields = {
@@ -85,7 +86,7 @@ export const sliceRichText = (value: RichText, start: number, end: number): Rich
   splitRichText(splitRichText(value, end)[0], start)[1];
 
 export const trimRichText = (value: RichText): RichText =>
-  sliceRichText(value, value.t.length - value.t.trimStart().length, value.t.trimEnd().length);
+  sliceRichText(value, value.t.length - trimmedStart(value.t).length, value.t.trimEnd().length);
 
 const captioned = new WeakSet<object>();
 
