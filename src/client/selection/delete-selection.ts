@@ -208,5 +208,8 @@ handle(":selection/delete", (context, request = {}) => {
     return request["stash?"] ? { "dispatch-after": [event(":stash/micro-selection")] } : undefined;
   const parts = intactParts(state);
   if (!parts) return { "dispatch-after": [event(":selection/clear")] };
+  // In a source Space reads on, as it does within a paragraph.
+  if (request.typed === " " && parts.some(([{ kind }]) => kind === ":source/page"))
+    return { dispatch: [event(":focus/scroll-by", {})] };
   return (request["stash?"] && omittedRefusal(parts, text)) || deleting(context, parts, request);
 });

@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 
+import { event } from "@client/core/loop/events";
 import { testSystem } from "@client/core/test-system";
 import { installPageListeners } from "@client/core/window/page-listeners";
 import { hasSelectedParagraphs } from "@client/editing/focus/focus-ops";
+import "@client/editing/scrolling/scroll";
+import "@client/editing/scrolling/scroll-effects";
 import { dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder } from "@model/document/paragraph";
 import { beatsPath } from "@model/outline/cards";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import "./field-selection";
 import "./select-events";
 
@@ -30,4 +33,14 @@ test("who presses beside the words of a card selects no other cards with Ctrl an
     return hasSelectedParagraphs(system[":app-state"].value);
   });
   expect(selects).toEqual([false, true]);
+});
+
+test("who has selected several paragraphs of a note goes on by a page there, and not in the text", () => {
+  const given = { platform: { window, now: Date.now, newId: () => "" } };
+  const { dispatch } = testSystem({ run: ["scroll-by"], given });
+  window.document.body.innerHTML =
+    '<main id="page-container"></main><div class="note-contents"><b class="page-text-selected"></b></div>';
+  const scrolling = vi.spyOn(Element.prototype, "scrollBy");
+  dispatch(event(":focus/scroll-by", {}));
+  expect(scrolling.mock.contexts).toEqual([window.document.querySelector(".note-contents")]);
 });

@@ -996,6 +996,18 @@ test("a line that is pasted over in other words has the footnotes of the new one
   expect(paragraphById(system.state, id)?.content?.t).toBe("See Hale.");
 });
 
+test.each([
+  ["Space leaves lines of a source", ":source/page", " ", ["Trees cool.", "They went."]],
+  ["a letter replaces them", ":source/page", "x", ["Trees x."]],
+  ["Space replaces those of a note", ":list", " ", ["Trees  ."]],
+] as const)("over a selection %s", (_, line, typed, expected) => {
+  const { system, select, lines } = editor({ ...plumetta, line }, ["-Trees cool.", "-They went."]);
+  select(0, 1, "They went".length, "Trees ".length);
+  system.dispatch(event(":selection/delete", { typed }));
+  expect(lines().map(({ content }) => content?.t)).toEqual(expected);
+  expect(system.events().some(([id]) => id === ":focus/scroll-by")).toBe(expected.length === 2);
+});
+
 test("a letter that is typed over lines begins a new one, whatever their words are", () => {
   const { system, select, lines } = editor(kestrane, ["Top.", "I know.", "I wait."]);
   select(1, 2, "I wait.".length);

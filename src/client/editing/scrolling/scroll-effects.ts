@@ -94,6 +94,9 @@ effect("scroll-into-view", (request, { dispatch, platform: { window } }) => {
 effect("scroll-by", ({ "up?": isUp }, { platform }) => {
   const { document } = platform.window;
   const texts = SCROLLERS.flatMap((each) => [...document.querySelectorAll(each)]);
-  const text = texts.find((each) => each.contains(document.activeElement)) ?? texts[0];
+  const around = (element: Element | null) => texts.find((each) => each.contains(element));
+  // While several paragraphs are selected, the keyboard is beside the text.
+  const selected = document.querySelector(".page-text-selected");
+  const text = around(document.activeElement) ?? around(selected) ?? texts[0];
   text?.scrollBy({ top: (isUp ? -1 : 1) * SHARE_OF_SCREEN * text.clientHeight });
 });

@@ -221,6 +221,19 @@ test("a space behind a citation that begins a paragraph makes no list", () => {
   expect(sent).toEqual([]);
 });
 
+test.each([
+  ["reads on over words of a source", ":source/page", 5, "Trees cool.", [":focus/scroll-by"]],
+  ["writes a blank at a caret there", ":source/page", 0, " Trees cool.", []],
+  ["replaces words of a note", ":general", 5, "  cool.", []],
+] as const)("Space %s", (_, kind, end, expected, asked) => {
+  const sent: string[] = [];
+  const place = { "order-path": mainOrder, field: ":content", paragraph: newParagraph(kind) } as const;
+  const field = open({ t: "Trees cool." }, { onKey: paragraphKeyHandler(([id]) => sent.push(id), place) });
+  field.select(0, end);
+  if (pressKey(field, " ")) field.type(" ");
+  expect([field.stored().t, sent]).toEqual([expected, asked]);
+});
+
 test("Enter begins a line also while Option and Shift are still down from the dash before it", () => {
   const sent: string[] = [];
   const place = { "order-path": mainOrder, field: ":content", paragraph: newParagraph(":dialogue") } as const;

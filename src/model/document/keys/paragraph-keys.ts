@@ -530,6 +530,14 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     ":": endTransition(":"),
     ".": endTransition("."),
   },
+  ":source/page": {
+    // Who has selected words there is reading. At a caret they may correct what was badly read.
+    Space: (context) => {
+      if (!isSelecting(context)) return DEFAULT;
+      context.send(":focus/scroll-by", {});
+      return HANDLED;
+    },
+  },
   ":transition": { "S-Tab": (context) => changeKind(context, ":character", "tabbed?") },
   ":general": { ...documentMethods, Space: spaceAfterSign },
   ":quote": documentMethods,
