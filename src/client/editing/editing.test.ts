@@ -30,6 +30,7 @@ import { describe, expect, test, vi } from "vitest";
 import "@client/core/records/remote-data";
 import "@client/ui/interface-state";
 import "./paragraphs/alternates";
+import "./focus/adjacent-focus";
 import "./focus/click-events";
 import "./doc-infos";
 import "./doc-menu";
@@ -395,6 +396,21 @@ test("a joined paragraph brings its alternates, and undo gives them back", () =>
   expect(alternates(at.system.state)).toEqual([[id(0)]]);
   const done = at.system.state.edit?.history?.undos?.at(-1)?.change ?? [];
   expect(alternates(applyDocumentOperations(at.system.state, inverseOf(done)))).toEqual([[], [id(1)]]);
+});
+
+test("Enter behind a translation leads to that of the next line, and behind the last one makes a line", () => {
+  const french = (t: string) => ({ translations: dict([["fr", { t }]]) });
+  const at = editor("action:^ab|action:cd", { fields: [french("AB"), french("CD")] });
+  const field = [":translations", "fr"] as const;
+  const counts = [0, 1].map((index) => {
+    const place = { "after-paragraph-id": id(index), "order-path": path, field };
+    at.run(event(":insert-next-after", place));
+    return [orderParagraphs(at.system.state).length, focusedId(at.system.state) === id(1)];
+  });
+  expect(counts).toEqual([
+    [2, true],
+    [3, false],
+  ]);
 });
 
 test("paragraphs are joined with their translations, and undo parts them again", () => {

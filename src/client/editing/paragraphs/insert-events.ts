@@ -169,6 +169,15 @@ handle(":insert-next-after", (context, payload) => {
   const { "completed-cue": completed, "writes-on?": writesOn, ...place } = payload;
   const paragraph = paragraphById(state, place["after-paragraph-id"]);
   if (!paragraph) return; // a co-writer was faster
+  // Whoever translates has all lines already, but for those behind the last one.
+  const isTranslating = place.field && typeof place.field !== "string";
+  if (isTranslating && neighbourOf(state, place["order-path"], paragraph.id, ":down")) {
+    const { "order-path": path, field } = place;
+    const from = { "paragraph-id": paragraph.id, "order-path": path, field };
+    return {
+      "dispatch-after": [event(":focus/move-to-adjacent", { ...from, direction: ":down", offset: ":start" })],
+    };
+  }
   const below = lineBelowTitle(state, paragraph, place["order-path"]);
   if (below)
     return mergeEffects(caretEffects(state, place["order-path"], below.id, { offset: 0 }), {
