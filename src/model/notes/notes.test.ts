@@ -60,6 +60,10 @@ test("highlights come as whole sentences, once, and go with their source", () =>
 test.each([
   ["It <rose by 3.5 per cent in the U.S. too>. Then it fell.", "It rose by 3.5 per cent in the U.S. too."],
   ["It <rose> by 3.5 per cent. Then it fell.", "It rose by 3.5 per cent."],
+  [
+    "A. Smith et al. (2014) saw <trees> (Fig. 3) here. It rained.",
+    "A. Smith et al. (2014) saw trees (Fig. 3) here.",
+  ],
   ["He said “no.” Then he <left>.¹² It rained.", "Then he left.¹²"],
 ])("of %j this is quoted: %s", (marked, quoted) => {
   const draft = new Draft();

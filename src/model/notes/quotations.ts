@@ -67,10 +67,13 @@ export function citedQuote(quotation: string, references: readonly Paragraph[]) 
   return { quote: newParagraph(":quote", { content }), ops: footnote.ops };
 }
 
-/** The space behind a full stop, and behind what may close the sentence: a quotation mark, the number of a note. */
-const END = / (?<=\.[\p{Pe}\p{Pf}\p{No}"']* )/u;
+/**
+ * The space behind a full stop, and behind what may close the sentence: a quotation mark, the number of a note. Behind an
+ * abbreviation or an initial none ends, nor in front of a number. Begins with the space, or long texts take seconds.
+ */
+const END = / (?<=\.[\p{Pe}\p{Pf}\p{No}"']* )(?<!(?<!\p{L})(?:al|cf|vgl|\p{Lu})\. )(?![\p{Ll}\p{Nd}(])/u;
 
-/** Cuts also behind an abbreviation: the pieces are joined again by their highlights. */
+/** May still cut behind an abbreviation. The pieces are joined again by their highlights. */
 function splitSentences(value: RichText): RichText[] {
   const sentences: RichText[] = [];
   let rest = value;
