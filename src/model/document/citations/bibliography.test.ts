@@ -141,3 +141,11 @@ test("the list goes by names, whatever signs stand in and behind them", () => {
     "Smithson, A",
   ]);
 });
+
+test.each([
+  ["an article with two spellings", [article, { ...article, title: "Why Tides" }], 1],
+  ["two chapters with the DOI of their book", [paper, { ...paper, title: "Mud" }], 2],
+])("%s: listed are %s", (_, works, count) => {
+  const withDoi = works.map((work) => ({ ...work, DOI: "10.1/x" }));
+  expect([works, withDoi].map((all) => listed(all, ":apa").length)).toEqual([count, count]);
+});

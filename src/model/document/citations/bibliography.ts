@@ -15,7 +15,7 @@ import {
   textAt,
   titleIn,
 } from "./citations";
-import { closed, joined, slanted, titleKey, withoutTags, withSlantedMarks } from "./wording";
+import { closed, joined, slanted, titleKey, withoutTags, withSlantedMarks, workKey } from "./wording";
 
 type Work = Source & {
   /** Of an article or a page. */
@@ -236,14 +236,20 @@ export function formatBibliography(
 ): readonly RichText[] {
   const style = listStyles[styleName ?? ":apa"];
   if (!style) throw new RangeError(`No citation style ${styleName}`);
-  const orders = new Map<string, readonly string[]>();
+  const works = new Map<string, readonly [entry: string, order: readonly string[]]>();
   for (const { csljson } of items) {
     const work = readWork(csljson, citedYear(csljson, styleName, alike), style.hasInitials);
+    const entry = style.entry(work);
+    // The chapters of a book may share its DOI.
+    const key = workKey(work.address.includes("doi.org/") ? `${work.address} ${work.title}` : entry);
+    if (works.has(key)) continue;
     const names = work.people.flatMap(({ family, given }) => [family, given]);
     // What is empty comes first: a work of one author before those with others.
-    orders.set(style.entry(work), [...(names.length > 0 ? names : byTitle(work)), "", ...style.order(work)]);
+    works.set(key, [entry, [...(names.length > 0 ? names : byTitle(work)), "", ...style.order(work)]]);
   }
-  return [...orders].sort(([, a], [, b]) => compareAll(a, b)).map(([entry]) => withSlantedMarks(entry));
+  return [...works.values()]
+    .sort(([, a], [, b]) => compareAll(a, b))
+    .map(([entry]) => withSlantedMarks(entry));
 }
 
 /** All lines but the first are set in, whatever is chosen for the text. */

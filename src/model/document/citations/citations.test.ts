@@ -37,6 +37,11 @@ test.each<[string | undefined, CitationItem[], string]>([
   [undefined, [{ csljson: source("Ash"), locator: "xii-xv" }], "(Ash, 2020, pp. xii–xv)"],
   [undefined, [{ csljson: source("Ash"), locator: "chap. 3" }], "(Ash, 2020, chap. 3)"],
   [":mla", [{ csljson: source("Ash"), locator: "p. 3" }], "(Ash 3)"],
+  [
+    undefined,
+    ["Sea Tides", "Sea tides."].map((title) => ({ csljson: { ...source("Ash"), title } })),
+    "(Ash, 2020; Ash, 2020)",
+  ],
   [":apa", smiths, "(A. Smith, 2020; Z. Smith & Ash, 2020; Ash, 2020)"],
   [":mla", [...smiths, { csljson: part }], "(A. Smith; Z. Smith and Ash; Ash; “Mud”)"],
   [

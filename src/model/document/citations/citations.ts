@@ -2,7 +2,7 @@ import { changedKeys, type Dict, dict, equal, getIn, isRecord, type Keyword, loo
 import { childOrder, type Document, type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
 import { footnoteIds } from "../paragraph-text";
 import type { ParagraphId, RichText } from "../rich-text";
-import { joined, quoted, slanted, withoutTags, withSlantedMarks } from "./wording";
+import { joined, quoted, slanted, withoutTags, withSlantedMarks, workKey } from "./wording";
 
 declare module "../paragraph" {
   interface Paragraph {
@@ -145,7 +145,7 @@ function readable({ csljson }: CitationItem): Source[] {
 export type Alike = {
   /** Several first authors have them, who get their initials. */
   readonly familyNames: ReadonlySet<string>;
-  /** Those of works that would still read alike, in their order, by what a citation says of each of them. */
+  /** The keys of those of works that would still read alike, in their order, by what a citation says of each of them. */
   readonly titles: ReadonlyMap<string, readonly string[]>;
 };
 
@@ -191,7 +191,10 @@ function alikeAmong(sources: readonly Source[], style: Style): Alike {
   const people = sources.flatMap(({ people: [first] }) => (first?.given ? [first] : []));
   const namesakes = severalBy(people, ({ family, given }) => [family, given.charAt(0)]);
   const familyNames = new Set(namesakes.map(([name]) => name));
-  const titles = severalBy(sources, (source) => [wordingOf(source, style, familyNames), source.title]);
+  const titles = severalBy(sources, (source) => [
+    wordingOf(source, style, familyNames),
+    workKey(source.title),
+  ]);
   if (familyNames.size + titles.length === 0) return noneAlike;
   return { familyNames, titles: new Map(titles.map(([wording, all]) => [wording, [...all].sort()])) };
 }
@@ -199,7 +202,8 @@ function alikeAmong(sources: readonly Source[], style: Style): Alike {
 /** Who and when. Works that would read alike get a letter after the year, or where no year stands, their title. */
 function distinctNames(source: Source, alike: Alike, style: Style): readonly [string, string] {
   const who = whoOf(source, style, alike.familyNames);
-  const index = alike.titles.get(wordingOf(source, style, alike.familyNames))?.indexOf(source.title) ?? -1;
+  const titles = alike.titles.get(wordingOf(source, style, alike.familyNames));
+  const index = titles?.indexOf(workKey(source.title)) ?? -1;
   if (index < 0) return [who, source.year];
   if (!style.hasYear) return [joined(", ", who, citedTitle(source, style)), source.year];
   const letter = String.fromCharCode(97 + index);

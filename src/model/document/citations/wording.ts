@@ -26,6 +26,13 @@ export const withoutTags = (text: string): string =>
 /** What a title is sorted by. */
 export const titleKey = (title: string): string => title.replaceAll(SLANT, "").replace(/^(?:the|an?) /i, "");
 
+/** The same for one work from several libraries, which are at odds about capitals and stops. */
+export const workKey = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, " ")
+    .trim();
+
 export function withSlantedMarks(text: string): RichText {
   const ranges: MarkRange[] = [];
   let end = 0;
