@@ -62,6 +62,7 @@ test.each([
   [{ author: "Curie, M.; Meitner, L.; and Noether, E." }, "(Curie et al., 2020)", initials],
   [{ author: "King, M. L., Jr., & Ash, A." }, "(King & Ash, 2020)", "King, M. L., Jr.; Ash, A."],
   [{ author: "Ash, A., et al." }, "(Ash, 2020)", "Ash, A., et al."],
+  [{ author: "Smith et al." }, "(Smith et al., 2020)", "Smith et al."],
   [{ author: "Court, Margaret" }, "(Court, 2020)", "Court, Margaret"],
   [{ author: "Google, Inc." }, "(Google, Inc., 2020)", "Google, Inc."],
   [{ author: "Barnes and Noble," }, "(Barnes and Noble, 2020)", "Barnes and Noble"],

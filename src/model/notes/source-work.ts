@@ -50,7 +50,7 @@ export function authorsOf(byline: string | null | undefined): readonly object[] 
       const [, family, given] = /^([^,]+), ?(.+)$/.exec(name) ?? [];
       if (family) return { family, given };
       const words = name.split(" ");
-      return words.length > 1
+      return words.length > 1 && !/ et al\.?$/.test(name)
         ? { family: words.at(-1), given: words.slice(0, -1).join(" ") }
         : { literal: name };
     });

@@ -68,6 +68,8 @@ test.each([
     "A journal|#Street trees|#and heat|Text.|More.",
     "Street trees and heat",
   ],
+  ["jcom_1447 543..562", "#Street trees|Text.|More.", "Street trees"],
+  ["Middlemarch", "#Summer|Text.|More.", "Middlemarch"],
   ["", "Text.|More.", ""],
 ])("a file that calls itself %j is a work named %j", (given, lines, title) => {
   expect(titleOf([page(lines)], given)).toBe(title);

@@ -86,9 +86,9 @@ function bylineOf(lines: readonly Line[]) {
 
 const FIRST_LINES = 24;
 
-/** A program's own name for the file tells nothing of the work. */
+/** A program's own name for the file tells nothing of the work, nor does a publisher's number for it. */
 const IS_FILE_NAME =
-  /\.(?:docx?|odt|rtf|pages|pdf|indd|tex|dvi|qxd|pptx?|html?)$|^(?:untitled|layout \d+|document\d*|slide \d+)$/i;
+  /\.(?:docx?|odt|rtf|pages|pdf|indd|tex|dvi|qxd|pptx?|html?)$|^(?:untitled|layout \d+|document\d*|slide \d+)$|^(?:pii|doi):|^\S+ \d+\.\.\d+$|^[!-~]*[\d_][!-~]*$/i;
 
 /** What the file calls the work, or else the largest lines of its first page. */
 export function titleOf(pages: readonly PrintedPage[], given: string): string {
