@@ -310,8 +310,9 @@ handle(":table-read/stop", ({ state }, asked) => {
 
 // A new read, so that it takes in what was written and set meanwhile. Its clips are stored by now.
 handle(":table-read/resume", ({ state }) => {
-  const { "current-id": currentId, "ended-at": end } = tableRead(state);
-  const current = paragraphById(state, currentId)?.id;
+  const { "current-id": currentId, "ended-at": end, order = [], cursor = 0 } = tableRead(state);
+  // The line that was heard last may be gone.
+  const current = [currentId, ...order.slice(cursor)].find((id) => paragraphById(state, id));
   const start = orderIds(state)[0];
   // One that has come to its end begins again, not with its last line.
   const again = readSettings(state)["no-autoplay-next?"] && current ? sceneOf(state, current) : start;

@@ -33,7 +33,7 @@ const showModal = (isOpen: boolean) =>
 
 function open(state: State): Effects {
   const read = tableRead(state);
-  const shown = read["current-id"] ?? sceneIds(state)[0] ?? orderIds(state)[0];
+  const shown = paragraphById(state, read["current-id"])?.id ?? sceneIds(state)[0] ?? orderIds(state)[0];
   const panel = isNarrowWindow(state)
     ? showModal(true)
     : event(":sidebar-right/open", { mode: ":table-read" });
@@ -56,11 +56,17 @@ const listVoices = (state: State): Effects["mutate"] =>
     },
   ];
 
+/** "Play" goes on there when the read is opened again. */
 function close(state: State, keepsSidebar: boolean | undefined): Effects {
+  const { "current-id": currentId = null, "ended-at": end = null } = tableRead(state);
   const leavesMode = !keepsSidebar && state.edit?.["sidebar-right"]?.mode === ":table-read";
   return {
     "audio-player": [[":pause"]],
-    "apply-ops": [forgetRead, ...(leavesMode ? [setAt([":edit", ":sidebar-right", ":mode"], null)] : [])],
+    "apply-ops": [
+      forgetRead,
+      ...changes({ "current-id": currentId, "ended-at": end }),
+      ...(leavesMode ? [setAt([":edit", ":sidebar-right", ":mode"], null)] : []),
+    ],
     "dispatch-after": [
       showModal(false),
       event(":table-read/pick-voice", { "close?": true }),
@@ -77,8 +83,8 @@ handle(":table-read/toggle", ({ state }, asked) => {
 onTopic(":drafts", {
   exit(state) {
     if (!state.edit?.["table-read"]) return undefined;
-    const { "apply-ops": forgotten, ...rest } = close(state, false);
-    return { ...rest, "reset-ops": forgotten };
+    const { "apply-ops": closed, ...rest } = close(state, false);
+    return { ...rest, "reset-ops": [...(closed || []), forgetRead] };
   },
 });
 

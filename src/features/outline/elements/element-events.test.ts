@@ -43,14 +43,11 @@ test("a card that opens is there, though its list was folded", () => {
   expect(window.ask(question(":ui/toggled?", flag))).toBe(false);
 });
 
-test.each([
-  ["stops a table read", {}, true],
-  ["doesn't, made for a voice that is picked meanwhile", { "quiet?": true }, false],
-])("a new character's card %s", (_, how, stops) => {
+test("a new character's card doesn't stop a table read", () => {
   const state = { document: { outline: {} }, edit: { "table-read": { "play-status": ":playing" } } };
   const window = testSystem({ state: state as unknown as State });
-  window.dispatch(event(":outline/add-character", { title: "Ann", ...how }));
-  expect(window.events().some(([id]) => id === ":table-read/stop")).toBe(stops);
+  window.dispatch(event(":outline/add-character", { title: "Ann" }));
+  expect(window.events().some(([id]) => id === ":table-read/stop")).toBe(false);
 });
 
 test("new beats, storylines and characters are counted", () => {
