@@ -1,11 +1,11 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { readingPosition } from "@client/core/state/reading-position";
 import { testSystem } from "@client/core/test-system";
 import { dict, dictById } from "@model/data";
 import { expect, test, vi } from "vitest";
 import "@client/ui/interface-state";
 import { applyToState } from "@client/core/state/app-state";
-import { readingPosition } from "@client/core/state/reading-position";
 import { setAt } from "@client/core/state/set-at";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import "@features/account/settings";
@@ -19,7 +19,10 @@ function opened(edit: object, more: object = {}) {
       topic: topic(":drafts", "d"),
       document: { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map(({ id }) => id) },
       edit: { draft: { id: "d" }, loading: ":done", ...edit },
-      "current-account": { settings: { drafts: dict([["d", { focus: { "paragraph-id": "p2" } }]]) } },
+      "current-account": {
+        id: "a",
+        settings: { drafts: dict([["d", { focus: { "paragraph-id": "p2" } }]]) },
+      },
       ...more,
     } as never,
   });
@@ -59,7 +62,7 @@ const readTo = (app: ReturnType<typeof opened>, id: string) =>
 
 test("a script that was left on its board opens in a narrow window where its text was read", () => {
   const focus = { "paragraph-id": "p2", "board?": true };
-  const account = { settings: { drafts: dict([["d", { focus }]]) } };
+  const account = { id: "a", settings: { drafts: dict([["d", { focus }]]) } };
   const app = opened({}, { ...narrow, "current-account": account });
   app.dispatch(event(":page/first-shown"));
   expect(app.events().find(([id]) => id === ":focus/scroll-to")?.[1]).toMatchObject({ "paragraph-id": "p2" });
@@ -90,4 +93,11 @@ test("a window in which nobody reads leaves alone what another device has noted"
   vi.advanceTimersByTime(60_000);
   expect(noted(app)).toBe("p2");
   vi.useRealTimers();
+});
+
+test("a visitor's place is there after a reload", () => {
+  const app = testSystem({ state: {} });
+  app.dispatch(event(":settings/remember-focus-exit", { "draft-id": "d", "paragraph-id": "p3" }));
+  const { "env-info": kept } = app.state;
+  expect(readingPosition({ "env-info": kept }, "d")).toMatchObject({ "paragraph-id": "p3" });
 });

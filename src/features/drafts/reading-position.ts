@@ -1,4 +1,4 @@
-// The account remembers where the writer was in each draft.
+// The account remembers where the writer was in each draft, and the device where a visitor was.
 
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
@@ -13,6 +13,7 @@ import {
   pageWindowTopParagraphId,
   selectionFocusId,
 } from "@client/core/state/accessors";
+import { signedInAccount } from "@client/core/state/account";
 import { accountSetting } from "@client/core/state/account-settings";
 import { isHidden } from "@client/core/state/page-mask";
 import {
@@ -89,6 +90,9 @@ const tokenPath: Path = [":edit", ":remember-focus-token"];
 
 const shownBoardId = (state: State) => state.edit?.schedule?.["board-id"];
 
+const remember = (state: State, id: DraftId, v: unknown): AppEvent =>
+  event(signedInAccount(state) ? ":settings/set" : ":settings/set-local", { p: positionPath(id), v });
+
 handle(
   ":settings/remember-focus-auto",
   ({ state, newId }, { "draft-id": id, "init?": isFirst, rfid, noted }) => {
@@ -112,7 +116,7 @@ handle(
           "delay-ms": PAUSE,
         },
       ],
-      "dispatch-after": hasMoved ? [event(":settings/set", { p: positionPath(id), v: position })] : [],
+      "dispatch-after": hasMoved ? [remember(state, id, position)] : [],
     };
   },
 );
@@ -134,7 +138,7 @@ handle(":settings/remember-focus-exit", ({ state }, payload) => {
         ? [setAt([":kept-carets", id, ":left-at"], paragraphId ?? null)]
         : []),
     ],
-    "dispatch-after": [event(":settings/set", { p: positionPath(id), v: position })],
+    "dispatch-after": [remember(state, id, position)],
   };
 });
 

@@ -1,12 +1,12 @@
-import { lookup, type Path } from "@model/data";
+import { getIn, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { isMergeTopic, openDraftId } from "./accessors";
-import { accountSetting } from "./account-settings";
+import { accountSetting, deviceSettingPath } from "./account-settings";
 import type { State } from "./state";
 
-/** Where the writer was in a draft; the account's settings keep it. */
+/** Where the writer was in a draft; the account's settings keep it, or the device of a visitor. */
 export type ReadingPosition = {
   readonly "paragraph-id"?: ParagraphId;
   /** In a schedule. */
@@ -18,7 +18,9 @@ export type ReadingPosition = {
 export const positionPath = (id: DraftId): Path => [":drafts", id, ":focus"];
 
 export const readingPosition = (state: State, id: DraftId) =>
-  accountSetting(state, positionPath(id)) as ReadingPosition | undefined;
+  (accountSetting(state, positionPath(id)) ?? getIn(state, deviceSettingPath(positionPath(id)))) as
+    | ReadingPosition
+    | undefined;
 
 /** The open draft, or the review on the page: a place is kept in each. */
 export const readId = (state: State): DraftId | undefined => openDraftId(state) ?? state.edit?.["review-id"];
