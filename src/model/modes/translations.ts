@@ -2,6 +2,7 @@ import { type Dict, lookup, mapValues } from "@model/data";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
 import { insertText } from "@model/document/rich-text";
+import { breakDualDialogue, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 
 export type Translation = { readonly id: string; readonly label?: string; readonly "created-at"?: Date };
 
@@ -20,8 +21,17 @@ export const isTranslatable = ({ kind }: Paragraph): boolean =>
 
 type TranslationId = string | null | undefined;
 
+/** Its lines have kept the translations that they had before. */
+function translatedDual(dual: Paragraph, id: TranslationId): Paragraph {
+  const lines = breakDualDialogue(dual).map((line) => translated(line, id));
+  const [made] = makeDualDialogue(lines) ?? [dual];
+  const { character, content, "right-character": rightCharacter, "right-content": rightContent } = made;
+  return { ...dual, character, content, "right-character": rightCharacter, "right-content": rightContent };
+}
+
 /** What isn't translated yet stays as it is. Footnotes are marked in the original only, so they follow the text. */
 export function translated(paragraph: Paragraph, id: TranslationId): Paragraph {
+  if (id && paragraph.kind === ":dual" && paragraph.translations) return translatedDual(paragraph, id);
   const text = id && isTranslatable(paragraph) ? lookup(paragraph.translations, id) : undefined;
   const end = text?.t.trimEnd().length;
   if (!text || !end) return paragraph;

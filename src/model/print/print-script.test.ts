@@ -4,6 +4,7 @@ import { makeScript } from "@model/document/fixtures";
 import { marked } from "@model/document/fixtures/marked";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, mainOrder, orderParagraphs } from "@model/document/paragraph";
+import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import type { ExportRequest } from "@model/files/export-form";
 import { documentOf, line } from "@model/files/test-script";
@@ -83,6 +84,19 @@ test("a dual dialogue that was made while a translation showed is in the print o
   });
   const [page] = printed(documentOf([dual]), { "translation-id": "fr" });
   expect(page).toEqual(expect.arrayContaining(["Stay.", "No."]));
+});
+
+test("a dual dialogue whose speeches were translated before is printed in the translation", () => {
+  const said = (kind: ":character" | ":dialogue", t: string, fr: string) =>
+    line(kind, t, { translations: dict([["fr", { t: fr }]]) });
+  const [dual] = makeDualDialogue([
+    said(":character", "THE DOCTOR", "LE DOCTEUR"),
+    said(":dialogue", "Stay.", "Reste."),
+    said(":character", "MARA", ""),
+    said(":dialogue", "No.", "Non."),
+  ])!;
+  const [page] = printed(documentOf([dual]), { "translation-id": "fr" });
+  expect(page).toEqual(expect.arrayContaining(["LE DOCTEUR", "MARA", "Reste.", "Non."]));
 });
 
 test("in Hebrew and Arabic indents count from the right, with what stands in them", () => {
