@@ -124,7 +124,7 @@ function SortRow() {
   const entries = [
     entry(":last-reply-at", text("last-reply", "Last reply")),
     entry(":inserted-at", text("date", "Date")),
-    ...(hasPages || current === ":page" ? [entry(":page", text("page", "Page"))] : []),
+    entry(":page", hasPages ? text("page", "Page") : text("comments/text-order", "Order in the text")),
   ];
   const label = text("sidebar.comments/sort", "Sort");
   return (
