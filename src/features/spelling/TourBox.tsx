@@ -39,16 +39,22 @@ function Choice({
   );
 }
 
+function NoneFound() {
+  const { text } = useApp();
+  const hasFootnotes = Boolean(useQuery(":footnotes/ids")?.length);
+  return (
+    <p>
+      {text("spellcheck/none-found", "No spelling mistakes found")}
+      {hasFootnotes && <small>{text("spellcheck/no-footnotes", "Footnotes aren't checked.")}</small>}
+      <small>Enter {text("spellcheck/to-exit", "to exit")}</small>
+    </p>
+  );
+}
+
 function Body({ tour: { "active?": isActive, current, suggestions } }: { readonly tour: Tour }) {
   const { text } = useApp();
   if (!isActive) return <p>{text("spellcheck/paused", "Spellcheck is paused")}</p>;
-  if (!current)
-    return (
-      <p>
-        {text("spellcheck/none-found", "No spelling mistakes found")}
-        <small>Enter {text("spellcheck/to-exit", "to exit")}</small>
-      </p>
-    );
+  if (!current) return <NoneFound />;
   return (
     // Each word has buttons of its own, so the second half of a double click doesn't count for the next one.
     <Fragment key={`${current.id} ${current.range[0]}`}>

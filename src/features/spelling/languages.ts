@@ -4,6 +4,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { locale as interfaceLocale } from "@client/core/views/time-text";
 import { languageTag } from "@model/spelling/dictionaries";
+import { chosenDictionary, wrongDictionaryPath } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -12,6 +13,7 @@ declare module "@client/core/loop/events" {
     ":spellcheck/select-language": { readonly dict: string };
     ":spellcheck/list-dicts": null;
     ":spellcheck/add-dict": { readonly locale: string };
+    /** The open draft isn't checked in this language any more. */
     ":spellcheck/disable-wrong-language": null;
   }
 }
@@ -70,14 +72,15 @@ handle(":spellcheck/disable-wrong-language", ({ state, text }) => {
     "contact-support?": true,
     message: text(
       "spellcheck/wrong-language",
-      "We disabled spell checking, because the wrong language is set. Please contact support if this is a mistake.",
+      "We disabled spell checking for this text, because the wrong language is set. Please contact support if this is a mistake.",
     ),
     button: {
       label: text("spellcheck/change-language", "Change language"),
       event: event(":settings/show-popover", {}),
     },
   });
-  return { dispatch: [setSpelling(":disabled?", true), setSpelling(":wrong-language?", true), notice] };
+  const leaveOut = event(":settings/set", { p: wrongDictionaryPath(state), v: chosenDictionary(state) });
+  return { dispatch: [leaveOut, setSpelling(":wrong-language?", true), notice] };
 });
 
 handle(":spellcheck/list-dicts", () => ({ spellchecker: [[":spellcheck/dicts", {}]] }));

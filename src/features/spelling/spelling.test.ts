@@ -7,10 +7,11 @@ import "@client/core/views/system-queries";
 import { tellTimesIn } from "@client/core/views/time-text";
 import "@client/editing/paragraphs/operation-events";
 import { dictById, equal, getIn, setOf } from "@model/data";
-import type { Paragraph } from "@model/document/paragraph";
+import type { DraftId, Paragraph } from "@model/document/paragraph";
 import { wordRanges } from "@model/spelling/words";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import "@features/account/queries";
+import "@features/account/settings";
 import "./corrections";
 import "./follow-edits";
 import { languageName } from "./languages";
@@ -238,4 +239,19 @@ test("who has switched the check off isn't told that there are no mistakes", () 
     const on = event(":settings/set", { p: [":spelling", ":disabled?"], v: false });
     expect(app.events().slice(before)).toContainEqual(on);
   }
+});
+
+test("a text in another language is left out alone, until another dictionary is chosen", () => {
+  const { app } = checking(["Une phrase."]);
+  const chosen = (dict: string) => event(":settings/set", { p: [":spelling", ":dict"], v: dict });
+  const localeOf = (id: string) => wantedLocale({ ...app.state, topic: topic(":drafts", id as DraftId) });
+  app.dispatch(chosen("en_GB"));
+  app.dispatch(event(":spellcheck/disable-wrong-language"));
+  expect([localeOf("d"), localeOf("e")]).toEqual([null, "en_GB"]);
+  // Nobody hears that it has no mistakes.
+  app.dispatch(event(":spellcheck.tour/toggle", { "force?": true }));
+  expect(spellcheckOf(app.state).tour).toBeNull();
+  expect(app.events().filter(([id]) => id === ":notifications/show")).toHaveLength(2);
+  app.dispatch(chosen("fr"));
+  expect(localeOf("d")).toBe("fr");
 });

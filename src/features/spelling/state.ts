@@ -1,10 +1,12 @@
 import type { Events } from "@client/core/loop/events";
+import { openDraftId } from "@client/core/state/accessors";
 import type { AccountSettings } from "@client/core/state/account";
+import { accountSetting } from "@client/core/state/account-settings";
 import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, lookup, type ValueSet } from "@model/data";
+import { type Dict, lookup, type Path, type ValueSet } from "@model/data";
 import { caseLanguage } from "@model/document/case-language";
 import { upperCaseKinds } from "@model/document/document-format";
 import { capitalsOf } from "@model/document/letter-case";
@@ -74,7 +76,7 @@ declare module "@client/core/state/account" {
     readonly spelling?: {
       readonly dict?: string | null;
       readonly "disabled?"?: boolean;
-      /** It was switched off since the text is in another language. */
+      /** The last text that was left out was in another language. */
       readonly "wrong-language?"?: boolean;
     };
   }
@@ -148,12 +150,27 @@ export function shownTextOf(state: State, id: ParagraphId): string {
   return shown.length === text.length ? shown : text;
 }
 
+export const chosenDictionary = (state: State): string =>
+  dictionaryOf(
+    state["current-account"]?.settings,
+    state["env-info"],
+    state.edit?.spellcheck?.["in-english?"],
+  );
+
+/** Of a draft that has turned out to be in another language: what it isn't checked in. */
+export const wrongDictionaryPath = (state: State): Path => [
+  ":drafts",
+  openDraftId(state) ?? "",
+  ":wrong-dictionary",
+];
+
+export const isInOtherLanguage = (state: State): boolean =>
+  accountSetting(state, wrongDictionaryPath(state)) === chosenDictionary(state);
+
 /** Only a draft that the writer may edit is checked. */
 export function wantedLocale(state: State): string | null {
   const { topic, edit, document } = state;
-  const settings = state["current-account"]?.settings;
+  const isOff = state["current-account"]?.settings?.spelling?.["disabled?"] || isInOtherLanguage(state);
   const isWritable = topic?.[0] === ":drafts" && !edit?.["readonly?"] && !document?.schedule;
-  return isWritable && !settings?.spelling?.["disabled?"]
-    ? dictionaryOf(settings, state["env-info"], edit?.spellcheck?.["in-english?"])
-    : null;
+  return isWritable && !isOff ? chosenDictionary(state) : null;
 }

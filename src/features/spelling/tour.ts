@@ -6,7 +6,14 @@ import { writersPlaces } from "@client/editing/focus/back-to-text";
 import { dict, indexOfId } from "@model/data";
 import { mainOrder, orderIds } from "@model/document/paragraph";
 import { isInsideSentence } from "@model/spelling/words";
-import { type Misspelling, misspellingsIn, spellcheckOf, spellcheckOps, textOf } from "./state";
+import {
+  isInOtherLanguage,
+  type Misspelling,
+  misspellingsIn,
+  spellcheckOf,
+  spellcheckOps,
+  textOf,
+} from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -25,7 +32,9 @@ handle(":spellcheck.tour/toggle", ({ state, text }, payload) => {
   if (!payload?.["force?"])
     return { "apply-ops": spellcheckOps({ tour: null, focused: null }), dispatch: [event(":focus/restore")] };
   // Where nothing is checked, no mistakes would be found.
-  if (state["current-account"]?.settings?.spelling?.["disabled?"]) {
+  const isOff = state["current-account"]?.settings?.spelling?.["disabled?"];
+  if (!isOff && isInOtherLanguage(state)) return { dispatch: [event(":spellcheck/disable-wrong-language")] };
+  if (isOff) {
     const notice = event(":notifications/show", {
       "notification-id": ":spellcheck/off",
       kind: ":info",
