@@ -104,6 +104,8 @@ test("a stranger signs up, comments and concludes; the writer follows the bell a
 
   await stranger.goto(/http\S+/.exec(mailsTo(product.dataDir, "sam@example.com").at(-1)!)![0]);
   await line(stranger, "Thunder").locator(".changemark-ins").waitFor(patient);
+  await button(stranger, "Next change").click(patient);
+  await tools(stranger).getByText("1 of 1").waitFor(patient);
   expect(refusals).toEqual([]);
 });
 

@@ -79,6 +79,37 @@ function Comments({ review, isWriting }: OfReview & { readonly isWriting: boolea
   );
 }
 
+/** Of a second round: what is new since the first. */
+function Changes() {
+  const { text } = useApp();
+  const count = useQuery(":snapshots/comparison")?.hunks?.length;
+  const index = useQuery(":ui/setting-value", ":snapshots/diff-idx");
+  if (!count) return null;
+  const position = typeof index === "number" ? index + 1 : 0;
+  return (
+    <section className="flex-c justify-between">
+      <h3>{text("changes", "Changes")}</h3>
+      <span className="flex-c gap1">
+        <output>{text("changes/position", "%1 of %2", [position, count])}</output>
+        <IconButton
+          icon=":chevron/up"
+          size={16}
+          small
+          tooltip={text("changes/previous", "Previous change")}
+          onClick={event(":snapshots/next-hunk", { "prev?": true })}
+        />
+        <IconButton
+          icon=":chevron/down"
+          size={16}
+          small
+          tooltip={text("changes/next", "Next change")}
+          onClick={event(":snapshots/next-hunk")}
+        />
+      </span>
+    </section>
+  );
+}
+
 function ConclusionForm({ review: { id } }: OfReview) {
   const { dispatch, text } = useApp();
   const conclusion = useQuery(":reviews/unsent-conclusion", id) ?? "";
@@ -176,6 +207,7 @@ function ReviewToolsPanel() {
     <>
       <div ref={place} className="review-panel-body">
         <LabelledText label={text("sidebar.reviews/context", "Context")} text={review.context} />
+        {!review.outline && <Changes />}
         <Comments review={review} isWriting={isWriting} />
         {isWriting ? (
           <ConclusionForm key={review.id} review={review} />

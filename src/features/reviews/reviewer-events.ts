@@ -5,6 +5,7 @@ import { action } from "@client/core/records/mutations";
 import { pageWindowTopParagraphId } from "@client/core/state/accessors";
 import { positionPath } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
+import { isSeen } from "@client/ui/seen";
 import { values } from "@model/data";
 import { reviewById, toolsOps } from "./state";
 import { toReview } from "./topics";
@@ -30,16 +31,22 @@ declare module "@client/core/records/mutations" {
   }
 }
 
+const TUTORIAL = ":reviews/tutorial";
+
 handle(":reviews/toggle-tools", ({ state }) => ({
   "apply-ops": toolsOps({ "open?": !state.edit?.["review-tools"]?.["open?"] }),
 }));
 
 handle(":reviews/open-tutorial", () => ({ "apply-ops": toolsOps({ "tutorial?": true }) }));
-handle(":reviews/close-tutorial", () => ({ "apply-ops": toolsOps({ "tutorial?": false }) }));
+handle(":reviews/close-tutorial", ({ state }) => ({
+  "apply-ops": toolsOps({ "tutorial?": false }),
+  dispatch: isSeen(state, TUTORIAL) ? [] : [event(":ui/mark-seen", { item: TUTORIAL })],
+}));
 
 handle(":reviews/started", ({ state }, { "review-id": id, "draft-id": draftId }) => {
   if (!id || !draftId || state.topic?.[0] !== ":reviews-pre") return;
-  const dispatch = reviewById(state, id)?.["resolved-at"] ? [] : [event(":reviews/open-tutorial")];
+  const isKnown = reviewById(state, id)?.["resolved-at"] || isSeen(state, TUTORIAL);
+  const dispatch = isKnown ? [] : [event(":reviews/open-tutorial")];
   const place = { "paragraph-id": pageWindowTopParagraphId(state) };
   return {
     // What they have started is a review of its own, where they read on.

@@ -16,6 +16,7 @@ import { windowTitle } from "@features/drafts/set-up";
 import { comparisonOps, showDocument } from "@features/snapshots/compare/state";
 import { dict, equal, getIn, lookup } from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
+import { snapshotHunks } from "@model/diff/hunks";
 import type { Document } from "@model/document/paragraph";
 import type { Review, ReviewData } from "@model/reviews/review";
 import { conclusionText } from "./queries";
@@ -186,7 +187,11 @@ function showingText(
   const compared = compareDocuments(earlier, document, null);
   if (compared !== ":error")
     return mergeEffects(showDocument(state, compared.document), {
-      "apply-ops": comparisonOps({ "marks-mode": ":by-type" }),
+      "apply-ops": comparisonOps({
+        ...snapshotHunks(compared.document, compared.info),
+        "marks-mode": ":by-type",
+      }),
+      dispatch: [event(":ui/set-value", { setting: ":snapshots/diff-idx", value: -1 })],
     });
   const message = text("reviews/no-changes", "The changes since the last review could not be marked.");
   return mergeEffects(showDocument(state, document), {

@@ -3,7 +3,7 @@ import type { Document } from "@model/document/paragraph";
 
 export const LONGEST_REVIEW_NAME = 200;
 /** Of a context and of a conclusion. */
-export const LONGEST_REVIEW_TEXT = 20_000;
+export const LONGEST_REVIEW_TEXT = 100_000;
 
 type ReviewInfo = {
   /** The review's name, or the reviewer's as the writer typed it. */

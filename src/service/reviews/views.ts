@@ -55,8 +55,11 @@ export const reviewsOfScript = (store: Store, accountId: string, scriptId: strin
     .filter((review) => !review["archived-at"] && writerRole(store, accountId, review))
     .sort(newestFirst);
 
+const isConcluded = (review: StoredReview): number => Number(Boolean(review["resolved-at"]));
+
+/** Those that wait for the reviewer come first. */
 export const reviewsAskedOf = (store: Store, accountId: string): StoredReview[] =>
   store
     .find(":reviews", "reviewer-id", accountId)
     .filter((review) => !review["hidden-at"] && isReviewer(store, accountId, review))
-    .sort(newestFirst);
+    .sort((a, b) => isConcluded(a) - isConcluded(b) || newestFirst(a, b));
