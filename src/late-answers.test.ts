@@ -527,3 +527,37 @@ test("an answer that was asked for in one script changes nothing in another", ()
   expect(tried).toBeGreaterThan(100);
   expect(wrong.filter((id) => !rightElsewhere.has(id))).toEqual([]);
 });
+
+test.each<[string, State, offers: boolean]>([
+  ["on the free desk", stateIn(topic(":desk")), false],
+  ["into an open script", stateIn(draft("a")), true],
+  [
+    "over the name of a new folder",
+    stateIn(topic(":desk"), { "desk/state": { "main-modal": { "open?": true } } }),
+    true,
+  ],
+])("what was dropped %s opens or is offered", (_, state, offers) => {
+  const { app } = open(state);
+  app.dispatch(
+    event(":scripts.new/created", {
+      filename: "x.fdx",
+      "remaining-files": [],
+      reply: { "hash-id": "b", "script-id": "b" },
+    } as never),
+  );
+  const asked = [":transition", ":transition/offer"].map((name) => app.events().some(([id]) => id === name));
+  expect(asked).toEqual([!offers, offers]);
+});
+
+test.each([
+  ["once the line is lost", false, false],
+  ["before the first connection", undefined, true],
+])("a new script that is asked for in another one, %s", async (_, isConnected, isSent) => {
+  const { app, waiting, settle } = open(
+    stateIn(draft("a"), { "env-info": { app: "plumetta", channel: { "connected?": isConnected } } }),
+  );
+  app.dispatch(event(":scripts.new/create", {}));
+  await settle();
+  expect(waiting.length > 0).toBe(isSent);
+  expect(app.events().some(([id]) => id === ":notifications/show")).toBe(!isSent);
+});

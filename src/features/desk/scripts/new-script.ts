@@ -1,5 +1,6 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import { errorNotice } from "@client/core/errors/error-notice";
+import { offlineRefusal } from "@client/core/errors/offline-refusal";
 import { refusalText } from "@client/core/errors/refusal-text";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
@@ -7,6 +8,7 @@ import { type Events, event, handle } from "@client/core/loop/events";
 import { isDeskTopic, refetchDesk, topicFolderId } from "@client/core/records/desk-records";
 import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import { isLineLost } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, getIn, lookup, type Path } from "@model/data";
@@ -178,7 +180,8 @@ function contentOf(
   };
 }
 
-handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undefined => {
+handle(":scripts.new/create", (context, payload): Effects | undefined => {
+  const { state, asked, text } = context;
   const request = payload ?? {};
   // The dialog may be open for another script. Without one, a template's question may have left its project here, since
   // the browser's Back closes it unanswered.
@@ -199,6 +202,8 @@ handle(":scripts.new/create", ({ state, asked, text }, payload): Effects | undef
       dispatch: [event(":ui/toggle-on", { flag: ":script/template-data-prompt?" })],
     };
   }
+  // Whoever writes on meanwhile would be taken from their text once the line is back.
+  if (isBlank && !isDeskTopic(state.topic) && isLineLost(state)) return offlineRefusal(context);
   const folderId = projectId === currentProjectId(asked) ? topicFolderId(asked.topic) : undefined;
   const sent: Sent = {
     "blank?": isBlank,
@@ -238,6 +243,12 @@ const nextFiles = ({ "remaining-files": items = [], "project-id": projectId }: S
 
 const failuresOf = (state: State) => state["desk/state"]?.["import-failures"] ?? [];
 
+/** The writer is on the desk, and has nothing open there that they may be filling in. */
+function isDeskFree(state: State): boolean {
+  const { "main-modal": modal, "projects/new": newProject } = state["desk/state"] ?? {};
+  return isDeskTopic(state.topic) && !dialogOf(state)["open?"] && !modal?.["open?"] && !newProject;
+}
+
 handle(":scripts.new/created", ({ state, text }, answer) => {
   const draftId = answer.reply?.["hash-id"];
   if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
@@ -260,7 +271,7 @@ handle(":scripts.new/created", ({ state, text }, answer) => {
   ];
   const isDropped = answer["remaining-files"] !== undefined;
   const dialog = dialogOf(state);
-  const waits = isDropped ? !dialog["open?"] : dialog["creating?"];
+  const waits = isDropped ? isDeskFree(state) : dialog["creating?"];
   // Whoever has cancelled an import may fill the dialog in again before its answer comes.
   const isForAnother = dialog["open?"] && !waits;
   const scriptId = answer.reply?.["script-id"];
