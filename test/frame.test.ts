@@ -587,24 +587,33 @@ test("a writer whose error report finds no room gets back to the desk, and their
   await saved().toBe("Rain falls");
 });
 
-test("the offline limit stops the writing until the line is back, and typing doesn't press its button", async () => {
-  const { page, saved } = await writing();
-  await page.clock.install();
-  await product.kill();
-  await button(page, "Offline. Saved locally.").waitFor(patient);
-  const limit = page.getByRole("alertdialog", { name: "Browser offline limit" });
-  // It comes within this sentence, however long a busy machine takes over it.
-  await page.clock.pauseAt(Date.now() + 580_000);
-  for (const letter of " falls, and falls") {
-    await page.keyboard.type(letter);
-    await page.clock.runFor(1500);
-  }
-  expect(await limit.count(), "in the middle of a sentence").toBe(0);
-  await page.clock.resume();
-  await limit.waitFor();
-  await page.keyboard.type(" on\n");
-  await product.restart();
-  await limit.waitFor({ state: "detached", ...patient });
-  await saved().toBe("Rain falls, and falls");
-  await line(page).waitFor();
-});
+test.each(["the line is back", "its writer goes on"])(
+  "the offline limit stops the writing until %s, and typing doesn't press its button",
+  async (end) => {
+    const { page, saved } = await writing();
+    await page.clock.install();
+    await product.kill();
+    await button(page, "Offline. Saved locally.").waitFor(patient);
+    const limit = page.getByRole("alertdialog", { name: "Browser offline limit" });
+    // It comes within this sentence, however long a busy machine takes over it.
+    await page.clock.pauseAt(Date.now() + 580_000);
+    for (const letter of " falls, and falls") {
+      await page.keyboard.type(letter);
+      await page.clock.runFor(1500);
+    }
+    expect(await limit.count(), "in the middle of a sentence").toBe(0);
+    await page.clock.resume();
+    await limit.waitFor();
+    await page.keyboard.type(" on\n");
+    const goesOn = end === "its writer goes on";
+    if (goesOn) {
+      await button(limit, "Continue").click();
+      await limit.waitFor({ state: "detached" });
+      await page.keyboard.type(" on");
+    }
+    await product.restart();
+    await limit.waitFor({ state: "detached", ...patient });
+    await saved().toBe(`Rain falls, and falls${goesOn ? " on" : ""}`);
+    await line(page).waitFor();
+  },
+);

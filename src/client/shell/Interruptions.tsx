@@ -56,7 +56,14 @@ function WayOut({ standby }: { readonly standby: Standby }) {
       {text("report/retry", "Retry sending report")}
     </PrimaryButton>
   );
-  switch (standby["offline?"] ? undefined : status) {
+  if (standby["offline?"])
+    return (
+      <div className="flex flex-wrap gap2">
+        <PrimaryButton onClick={event(":standby/continue")}>{text("continue", "Continue")}</PrimaryButton>
+        <SecondaryButton onClick={toDesk}>{back}</SecondaryButton>
+      </div>
+    );
+  switch (status) {
     case ":running":
       return <p>{text("error/sending-report", "Sending error report")}...</p>;
     case ":done":

@@ -6,6 +6,7 @@ import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import { documentHash } from "@model/operations/applying/document-hash";
+import type { PathOperation } from "@model/operations/types";
 import { forkEffects } from "./forks";
 import { passRecordEffects } from "./left-work";
 import { makeOpsEnvelope, sendEffects } from "./outbox";
@@ -17,6 +18,8 @@ declare module "@client/core/loop/events" {
     ":rejoin": null;
     /** Keeps the text of the open draft in the browser when it is left next, whether all of it was sent or not. */
     ":sync/keep-text": null;
+    /** The writer goes on without a connection. */
+    ":standby/continue": null;
     /** The connection has been gone for long. */
     ":backend/warn-disconnect": {
       readonly id?: string;
@@ -40,13 +43,19 @@ const connected = [":env-info", ":channel", ":connected?"] as const;
 export const usesTabStorage = (state: State): boolean =>
   Boolean(lookup(state["env-info"]?.storage, "use-session-storage"));
 
+/** Nobody may go on after any other interruption. */
+const endOfflineStandby = (state: State): readonly PathOperation[] =>
+  state.edit?.standby?.["offline?"] ? [{ p: [":edit"], unset: ":standby" }] : [];
+
+handle(":standby/continue", ({ state }) => ({ "apply-ops": endOfflineStandby(state) }));
+
 handle(":backend/connected", ({ state }) =>
   mergeEffects(
     {
       "apply-ops": [
         setAt(connected, true),
         { p: [":edit"], unset: ":disconnect" },
-        ...(state.edit?.standby?.["offline?"] ? [{ p: [":edit"], unset: ":standby" }] : []),
+        ...endOfflineStandby(state),
       ],
       dispatch: [event(":sharing/send-guest-work"), event(":sync/send-unopened-work")],
     },

@@ -15,7 +15,7 @@ export type Standby = {
   readonly message?: string;
   /** Paragraphs below the message. */
   readonly info?: readonly string[];
-  /** Goes away when the connection is back. */
+  /** Goes away when the connection is back, or the writer goes on without it. */
   readonly "offline?"?: boolean;
 };
 
