@@ -29,7 +29,7 @@ test.each([
   await page.goto(path);
 
   await page.getByText("Error starting app").waitFor();
-  expect(await page.getByText("iOS 16.4 or later").isVisible()).toBe(true);
+  expect(await page.getByText("Chrome 110, Firefox 125, Safari 17 or later").isVisible()).toBe(true);
   expect(await page.locator("#load-logo").isVisible()).toBe(false);
 });
 

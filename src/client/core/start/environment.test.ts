@@ -30,6 +30,10 @@ test.each([
   expect(found).toBe(verdict);
 });
 
+test("a browser that lacks what the client is written with is too old, whatever its number", () => {
+  expect(environmentInfo(chrome(120), { isCurrent: false })["unsupported-browser?"]).toBe(true);
+});
+
 test.each([
   ["an iPhone", safari("17.1", iphone), 5, true],
   ["an iPad", safari("17.1", mac), 5, true],

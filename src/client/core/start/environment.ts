@@ -55,7 +55,14 @@ function isLower(version: string, minimum: string): boolean {
 
 export function environmentInfo(
   userAgent: string,
-  { isIos = false, isDesktop = false, hasPopoverApi = true, touchPoints = 0, isCoarse = false } = {},
+  {
+    isIos = false,
+    isDesktop = false,
+    hasPopoverApi = true,
+    isCurrent = true,
+    touchPoints = 0,
+    isCoarse = false,
+  } = {},
 ): EnvironmentInfo {
   const found = browsers.find(([name, isIt]) => (isDesktop ? name === ":chrome" : isIt.test(userAgent)));
   const [browser, , version, minimum] = found ?? [":other" as const, undefined, /(?!)/, "0"];
@@ -74,6 +81,8 @@ export function environmentInfo(
   const isTablet =
     platform === ":mac" ? touchPoints > 1 : platform === ":other" && userAgent.includes("Linux") && isCoarse;
   const isApp = isIos || isDesktop;
+  // A browser inside another app may name no version.
+  const isOld = !isCurrent || (browserVersion !== "" && isLower(browserVersion, minimum));
   const isWellTested = browser === ":chrome" || browser === ":firefox" || browser === ":safari";
   return {
     browser,
@@ -84,8 +93,7 @@ export function environmentInfo(
     "mac?": platform === ":mac",
     "finger-first?": platform === ":ios" || platform === ":android" || isTablet,
     "popover-api?": hasPopoverApi,
-    // A browser inside another app may name no version.
-    ...(isApp ? {} : { "unsupported-browser?": browserVersion !== "" && isLower(browserVersion, minimum) }),
+    ...(isApp ? {} : { "unsupported-browser?": isOld }),
     "warn-browser?": !isApp && !isWellTested && platform !== ":ios",
   };
 }

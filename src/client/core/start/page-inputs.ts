@@ -25,6 +25,8 @@ export interface PageInputs {
   readonly isIos: boolean;
   readonly isDesktop: boolean;
   readonly hasPopoverApi: boolean;
+  /** Knows what the client is written with. On iPhones a browser's number says nothing about that. */
+  readonly isCurrent: boolean;
   readonly touchPoints: number;
   /** The pointer is no fine one. */
   readonly isCoarse: boolean;
@@ -131,6 +133,7 @@ export function readPageInputs(window: Window & typeof globalThis): PageInputs {
     isIos,
     isDesktop,
     hasPopoverApi: "showPopover" in window.HTMLElement.prototype,
+    isCurrent: "Segmenter" in Intl && "toSorted" in Array.prototype,
     touchPoints: navigator.maxTouchPoints,
     isCoarse: window.matchMedia("(pointer: coarse)").matches,
     hasEntityCache:
