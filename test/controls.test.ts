@@ -74,6 +74,21 @@ describe("menus", () => {
     await eventually(() => overlays().getByRole("menu").count()).toBe(0);
   });
 
+  test("a second right click opens the menu of its own place", async () => {
+    const opener = page.getByText("Right click");
+    const { x, y, height } = (await opener.boundingBox())!;
+    const menuAt = async (left: number) => {
+      await page.mouse.click(x + left, y + height / 2, { button: "right" });
+      const menu = overlays().getByRole("menu");
+      await menu.waitFor();
+      return (await menu.boundingBox())!.x;
+    };
+    const first = await menuAt(2);
+    await expect.poll(async () => (await menuAt(1)) - first).toBe(-1);
+    await press("Escape");
+    await gone(overlays().getByRole("menu"));
+  });
+
   test("a submenu that a finger opened waits for it, wherever a mouse lies", async () => {
     const touched = await openAlone("controls.html", devices["Pixel 7"]);
     await touched.mouse.click(1, 1);

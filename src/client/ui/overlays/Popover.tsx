@@ -126,6 +126,16 @@ function ClickShadow({ level, className, onClose }: ShadowProps) {
     click.preventDefault();
     onClose();
   };
+  /** A right click also opens the menu of what lies below. */
+  const passOn = (click: MouseEvent<HTMLElement>) => {
+    const { currentTarget: shadow, nativeEvent } = click;
+    close(click);
+    shadow.style.display = "none";
+    const below = document.elementFromPoint(nativeEvent.clientX, nativeEvent.clientY);
+    shadow.style.display = "";
+    // Made from the first event, it tells whether a finger was held down.
+    below?.dispatchEvent(new PointerEvent("contextmenu", nativeEvent));
+  };
   return (
     // biome-ignore lint/a11y: the keyboard closes with Escape
     <div
@@ -134,7 +144,7 @@ function ClickShadow({ level, className, onClose }: ShadowProps) {
       // The focus stays in the panel until it closes, and then returns to where it came from.
       onMouseDown={(event) => event.preventDefault()}
       onClick={close}
-      onContextMenu={close}
+      onContextMenu={passOn}
     />
   );
 }
