@@ -66,3 +66,12 @@ test("a notice is reported by its title, unless the report has a name of its own
   client.dispatch(event(":notifications/show", { title: "T", report: { "error-msg": "save--failed" } }));
   expect(client.effect("error-tracker")).toMatchObject({ "error-msg": "save--failed" });
 });
+
+test("what offers something in a hidden window is still there when its reader is back", () => {
+  const client = testSystem({ state: { "env-info": { window: { "hidden?": true } } } as never });
+  const button = { label: "Download", event: event(":undo") };
+  for (const more of [{ button }, {}])
+    client.dispatch(event(":notifications/show", { message: "Ready", "disappear-after": 3000, ...more }));
+  vi.advanceTimersByTime(4000);
+  expect([...entries(client.state.edit?.notifications)]).toMatchObject([[expect.anything(), { button }]]);
+});

@@ -37,6 +37,8 @@ handle(":notifications/show", ({ state, newId, now, text }, notice) => {
         : text(`refusals/${english}`, "") || english;
   const id = notice["notification-id"] ?? newId();
   const delay = notice["disappear-after"];
+  // What it offers would be gone before its reader is back.
+  const isMissed = Boolean(notice.button && state["env-info"]?.window?.["hidden?"]);
   const words = notice.title ?? (typeof english === "string" ? english : "notice");
   const dismiss = event(":notifications/dismiss", { "notification-id": id, "shown-at": now });
   // Who tries something again and again would have the text covered with the same answer.
@@ -52,7 +54,7 @@ handle(":notifications/show", ({ state, newId, now, text }, notice) => {
       ...repeated.map((other) => ({ p: shown, unset: other.id })),
       setAt([...shown, id], { ...notice, message, id, "shown-at": new Date(now) }),
     ],
-    dispatch: typeof delay === "number" ? [{ event: dismiss, "delay-ms": delay }] : [],
+    dispatch: typeof delay === "number" && !isMissed ? [{ event: dismiss, "delay-ms": delay }] : [],
     "error-tracker": Boolean(notice["report?"] || notice.report) && {
       "error-msg": words,
       severity: "warning",
