@@ -29,12 +29,13 @@ const copiesFor = (request: SignedIn, project: Project | undefined, email: strin
     .sort((a, b) => a["inserted-at"].getTime() - b["inserted-at"].getTime());
 
 /** Only those that the account manages: with others its answer would tell who is in a group together. */
-const classesOf = (request: SignedIn): readonly (readonly string[])[] =>
-  managedBy(request, request.account).teams.map(({ id }) =>
-    membersOf(request, id)
+const classesOf = (request: SignedIn) =>
+  managedBy(request, request.account).teams.map(({ id, name }) => ({
+    name,
+    students: membersOf(request, id)
       .filter((member) => isActive(member) && !member.admin)
       .map((member) => addressOf(request, member)),
-  );
+  }));
 
 const holdsMost = (group: readonly string[], emails: readonly string[]): boolean =>
   emails.length > 0 && 2 * emails.filter((email) => group.includes(email)).length >= emails.length;
@@ -52,7 +53,7 @@ function earlierProject(
   handedOut: Project["handed-out"],
   students: readonly string[],
 ): Project | undefined {
-  const classes = classesOf(request);
+  const classes = classesOf(request).map((each) => each.students);
   return projectsOf(request, request.account.id).find((project) => {
     if (!equal(project["handed-out"], handedOut) || project["archived?"]) return false;
     if (!implies(projectRole(request.store, request.account.id, project.id), "admin")) return false;
@@ -68,6 +69,13 @@ function earlierProject(
       (group) => holdsMost(group, earlier) && holdsMost(group, students),
     );
   });
+}
+
+/** Two classes that get the same have a project each. */
+function nameFor(request: SignedIn, script: Script, students: readonly string[]): string {
+  const title = script.title.trim() || "Assignment";
+  const ofClass = classesOf(request).find((each) => holdsMost(each.students, students));
+  return ofClass?.name ? `${title} – ${ofClass.name}` : title;
 }
 
 /** The student may have come with another address than the one that was typed. */
@@ -108,7 +116,7 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
   const project =
     earlier ??
     store.transaction(() => {
-      const created = createProject(request, account.id, script.title.trim() || "Assignment");
+      const created = createProject(request, account.id, nameFor(request, script, students));
       return store.put(":projects", created.id, { ...created, "handed-out": handedOut });
     });
   const invitationInfo = {

@@ -309,6 +309,8 @@ test("each class has a project of its own, which a late student and a corrected 
   const projectFor = async (...emails: string[]) => (await handOut(head, draft, emails))["project-id"];
   const projects = [await projectFor(...first.emails), await projectFor(...second.emails)];
   expect(new Set(projects).size).toBe(2);
+  const names = await Promise.all(projects.map((id) => head.ask([":projects", id])));
+  expect(names.map((project) => project["name"])).toEqual(["Essay – 2b", "Essay – 2c"]);
 
   await first.enter("2b-late@example.com");
   await second.enter("2c-late@example.com");
