@@ -126,6 +126,15 @@ test("a copy of an assignment is named once after its student, and found by them
   const { scripts } = filteredScripts({ ...list, view: { query: "sam" }, records, stubs: records });
   const titles = [essay, ...scripts].map((each) => displayTitle(each, (_, english) => english));
   expect(titles).toEqual(["Essay – sam@example.com", "Essay – sam@example.com"]);
+  // Its teacher has made it, and many others.
+  const account = { id: "a1" } as never;
+  const copies = dict([[s1, { ...essay, "created-by": "a1" }]]);
+  const shown = ([":my", ":others"] as const).map(
+    (id) =>
+      filteredScripts({ ...list, account, view: { "filter-id": id }, records: copies, stubs: copies }).scripts
+        .length,
+  );
+  expect(shown).toEqual([0, 1]);
 });
 
 test("a script is found by its title and subtitle together, as its row says them", () => {

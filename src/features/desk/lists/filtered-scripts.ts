@@ -78,8 +78,9 @@ function isInView(script: Script, { kind, topic, account }: Inputs): boolean {
 function passes(script: Script, filter: ScriptsView["filter-id"], accountId: string | undefined): boolean {
   if (filter === ":archived") return Boolean(script["archived?"]);
   if (script["archived?"]) return false;
-  if (filter === ":my") return script["created-by"] === accountId;
-  return filter !== ":others" || script["created-by"] !== accountId;
+  // A teacher has made the copies of all students.
+  const isMine = script["created-by"] === accountId && !studentOf(script);
+  return filter === ":my" ? isMine : filter !== ":others" || !isMine;
 }
 
 /** Copies of an assignment are also found and sorted by their students, whom the title then needn't name again. */
@@ -97,13 +98,13 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
   const candidates = [...values(stubs)]
     .flatMap((stub) => (stub?.id && knownScript(records, stubs, stub.id)) || [])
     .filter((script) => isKnown(script) && isInView(script, inputs))
-    .map((script) => (script.title ? script : { ...script, title: UNTITLED }))
-    .map(withStudent);
+    .map((script) => (script.title ? script : { ...script, title: UNTITLED }));
 
   const isAll = inputs["all?"];
-  let shown = isAll
+  const passing = isAll
     ? candidates
     : candidates.filter((script) => passes(script, view["filter-id"], account?.id));
+  let shown = passing.map(withStudent);
   const text = isAll ? undefined : view.query?.trim();
   if (text) {
     // Both are shown as one name.
