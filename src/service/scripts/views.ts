@@ -120,6 +120,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
       "copy-count": unmerged.length,
       "unmerged-by": unmerged.flatMap((draft) => (draft["published?"] ? [] : draft["created-by"])),
       "collab-ids": collaborators.map(({ id }) => id),
+      "shared?": collaborators.some((grant) => grant["account-id"] !== accountId),
       "invite-ids": invitations.map(({ id }) => id),
       "review-ids": reviewsOfScript(store, accountId, script.id).map(({ id }) => id),
       "tag-ids": tagsOfScript(store, script.id).map(({ id }) => id),

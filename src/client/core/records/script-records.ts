@@ -77,7 +77,10 @@ export type Script = {
   readonly "last-edited-at"?: Date | number | null;
   readonly "tag-ids"?: readonly string[];
   readonly "review-ids"?: readonly string[];
+  /** Of the grants: one account may have several. */
   readonly "collab-ids"?: readonly string[];
+  /** With another account. */
+  readonly "shared?"?: boolean;
   readonly "current-status"?: CurrentStatus | null;
   readonly showrunner?: boolean;
   readonly info?: ScriptInfo;

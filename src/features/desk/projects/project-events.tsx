@@ -231,7 +231,7 @@ handle(":projects/delete-prompt", (context, { "project-id": id }) => {
   const { state, text } = context;
   // The members are among those of each script.
   const isShared = [...values(state["scripts/stale"])].some(
-    (script) => script["project-id"] === id && (script["collab-ids"]?.length ?? 0) > 1,
+    (script) => script["project-id"] === id && script["shared?"],
   );
   const prompt = event(":ui.prompt/open", {
     message: text("desk/delete-project", 'Delete Project "%1" ', [nameOf(state, id)]),

@@ -17,7 +17,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const known = useQuery(":scripts/keepers", id);
   const { names: keepers = [], "in-project?": staysInProject } = known ?? {};
   const copies = script?.["copy-count"] ?? 0;
-  const isLostToOthers = known?.names && (script?.["collab-ids"]?.length ?? 0) > 1;
+  const isLostToOthers = known?.names && script?.["shared?"];
   const warnings = keepers.length
     ? [
         staysInProject
