@@ -67,4 +67,10 @@ test("the report has the writer's own words of the chosen day and comes once, in
   await wakeAt("2027-03-13T09:00Z");
   await wakeAt("2027-03-14T09:00Z");
   expect(reports()).toHaveLength(1);
+
+  vi.setSystemTime(new Date("2027-03-19T12:00Z"));
+  await write(ada, draft, ["–"]);
+  await wakeAt("2027-03-20T09:00Z");
+  await expect.poll(reports).toHaveLength(2);
+  expect(reports()[1]).toContain("On Friday you revised your text.\n\nPilot\n\nGo on");
 });

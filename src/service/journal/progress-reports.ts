@@ -65,13 +65,16 @@ function mailOf({ url }: Service, account: Account, day: CalendarDate, written: 
   const dayName = day.toDate("UTC").toLocaleDateString(tag, { weekday: "long", timeZone: "UTC" });
   const sum = written.reduce((total, { words }) => total + words, 0);
   const lines = [
-    written.length > 0
+    sum > 0
       ? text("mails/written", "On %1 you wrote %2.", [dayName, counted(sum)])
-      : text("mails/nothing-written", "On %1 you didn't write.", [dayName]),
+      : written.length > 0
+        ? text("mails/revised", "On %1 you revised your text.", [dayName])
+        : text("mails/nothing-written", "On %1 you didn't write.", [dayName]),
     "",
-    ...written.map(({ script, words }) =>
-      text("labelled", "%1: %2", [script.title || text("untitled", "Untitled"), counted(words)]),
-    ),
+    ...written.map(({ script, words }) => {
+      const title = script.title || text("untitled", "Untitled");
+      return words > 0 ? text("labelled", "%1: %2", [title, counted(words)]) : title;
+    }),
     ...(written.length > 0 ? [""] : []),
     text("mails/write-on", "Go on writing: %1", [`${url}/desk`]),
     "",
