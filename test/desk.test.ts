@@ -275,6 +275,20 @@ describe("a desk with scripts", () => {
     await expect.poll(() => titles(page)).toEqual(["Pilot"]);
   });
 
+  test("a middle click and Ctrl open a script in a second page, and the desk stays", async () => {
+    const page = await (await withScripts("Pilot")).open("/desk/documents");
+    const pilot = row(page, "Pilot");
+    for (const press of [
+      () => pilot.click({ button: "middle" }),
+      () => pilot.click({ modifiers: ["Control"] }),
+    ]) {
+      const opened = page.context().waitForEvent("page");
+      await press();
+      await (await opened).waitForURL("/drafts/*");
+      expect(page.url()).toMatch(/documents$/);
+    }
+  });
+
   test("a member leaves a project; what isn't theirs stays out of reach", async () => {
     const [owner, member] = [await withScripts(), await withScripts()];
     const made = await owner.client.mutate(":projects/create", { name: "Saltmarsh" });

@@ -1,4 +1,5 @@
 import type { AppEvent } from "@client/core/loop/events";
+import { opensElsewhere } from "@client/core/window/new-window";
 import type { IconId } from "@client/ui/icons/Icon";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import type { KeyboardEvent, MouseEvent } from "react";
@@ -10,4 +11,6 @@ export const menuEntry = (
   more?: Partial<MenuItem>,
 ): MenuItem => ({ label, icon, "on-click": click, ...more });
 
-export const newWindowIfShift = ({ shiftKey }: MouseEvent | KeyboardEvent) => ({ "new-window?": shiftKey });
+export const newWindowIfHeld = (click: MouseEvent | KeyboardEvent) => ({
+  "new-window?": opensElsewhere(click),
+});

@@ -199,7 +199,7 @@ const Entry = ({ label, icon, onClick, isSelected, children }: EntryProps) => (
 );
 
 function Quicklinks() {
-  const { text, transition } = useApp();
+  const { text, navigate, transition } = useApp();
   const pinned = useQuery(":desk/pinned-scripts");
   if (pinned.length === 0) return null;
   return (
@@ -213,7 +213,7 @@ function Quicklinks() {
               key={script.id}
               label={displayTitle(script, text)}
               icon={scriptIcon(script)}
-              onClick={() => draftId && transition(topic(":drafts", draftId))}
+              onClick={(click) => draftId && navigate(topic(":drafts", draftId))(click)}
             />
           );
         })}

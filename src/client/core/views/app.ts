@@ -3,6 +3,7 @@ import type { System } from "../loop/components";
 import { event } from "../loop/events";
 import { action } from "../records/mutations";
 import { topic } from "../routes/topics";
+import { opensElsewhere } from "../window/new-window";
 import { Subscriptions } from "./subscriptions";
 import type { App } from "./view";
 
@@ -18,11 +19,11 @@ export function appOf(system: System): App {
     fieldCommands: system[":paragraph-command-pub"],
     transition: (target, options) => dispatch(event(":transition", { ...options, topic: target })),
     navigate: (target, options) => (click) =>
-      app.transition(target, { ...options, "new-window?": Boolean(click.shiftKey) }),
+      app.transition(target, { ...options, "new-window?": opensElsewhere(click) }),
     onEvent: (toDispatch) => (from) => {
       from.stopPropagation();
       from.preventDefault();
-      dispatch(from.shiftKey ? withEntry(toDispatch, ":new-window?", true) : toDispatch);
+      dispatch(opensElsewhere(from) ? withEntry(toDispatch, ":new-window?", true) : toDispatch);
     },
     mutate: (asked, options) => dispatch(event(":mutate", { ...options, action: asked })),
     metrics: (name, properties) =>

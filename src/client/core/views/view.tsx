@@ -14,6 +14,8 @@ export type { Reference } from "./references";
 /** What a handler needs of a browser event, React's or the page's own. */
 type UserEvent = {
   readonly shiftKey?: boolean;
+  readonly ctrlKey?: boolean;
+  readonly metaKey?: boolean;
   preventDefault(): void;
   stopPropagation(): void;
 };
@@ -28,7 +30,7 @@ export interface App {
   readonly fieldCommands: FieldCommands;
   /** Shows another screen. */
   transition(topic: Topic, options?: Omit<Transition, "topic">): void;
-  /** A click handler that shows another screen, in a new window while Shift is down. */
+  /** A click handler that shows another screen, in a new window while Shift, Control or Command is down. */
   navigate(topic: Topic, options?: Omit<Transition, "topic">): (click: UserEvent) => void;
   /** A handler that keeps the browser event from everybody else and dispatches the event instead. */
   onEvent(event: AppEvent): (from: UserEvent) => void;

@@ -100,7 +100,7 @@ listenOnPage(({ dispatch, platform: { window } }) => {
     );
 });
 
-const buttons = 'button, [role="button"], [role="option"], [role^="menuitem"]';
+const buttons = 'a, button, [role="button"], [role="option"], [role^="menuitem"]';
 
 type Hit = {
   readonly button: Element | null;

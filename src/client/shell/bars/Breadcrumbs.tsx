@@ -19,7 +19,7 @@ import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { lookup } from "@model/data";
 import { isSnapshotTopic } from "../frame-queries";
-import { newWindowIfShift } from "../menu-entries";
+import { newWindowIfHeld } from "../menu-entries";
 import { Placed } from "../places";
 import { useOpenScript } from "../use-open-script";
 import { projectScripts } from "./script-lists";
@@ -108,7 +108,7 @@ function SnapshotCrumb({ script }: { readonly script: Script }) {
     <button
       type="button"
       className="crumb"
-      onClick={(click) => dispatch(event(":snapshots/back-to-draft", newWindowIfShift(click)))}
+      onClick={(click) => dispatch(event(":snapshots/back-to-draft", newWindowIfHeld(click)))}
     >
       <b className="crumb-title">
         {id === script["master-id"] ? text("main-draft", "Main Draft") : description}

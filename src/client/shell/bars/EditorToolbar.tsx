@@ -16,7 +16,7 @@ import { roleAllows } from "@model/sharing/rights";
 import { namedSnapshots, newestFirst, type Snapshot } from "@model/snapshots/snapshots";
 import type { ReactNode } from "react";
 import { isSnapshotTopic } from "../frame-queries";
-import { menuEntry, newWindowIfShift } from "../menu-entries";
+import { menuEntry, newWindowIfHeld } from "../menu-entries";
 import { type Place, Placed } from "../places";
 import { useSidebar } from "../sidebar/Sidebar";
 import { type KnownDraft, useDraftsOf, useOpenScript } from "../use-open-script";
@@ -294,7 +294,7 @@ function SnapshotsMenu({ where: { open, isDraftOnly, isSnapshot, snapshots, view
         event(":snapshots/open-version", {
           "snapshot-id": snapshot.id,
           "draft-id": open.id,
-          ...newWindowIfShift(click),
+          ...newWindowIfHeld(click),
         }),
       ),
   });

@@ -6,7 +6,7 @@ import { Menu } from "@client/ui/overlays/Menu";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { Popover } from "@client/ui/overlays/Popover";
 import { useRef } from "react";
-import { newWindowIfShift } from "../menu-entries";
+import { newWindowIfHeld } from "../menu-entries";
 import { NavButton } from "./NavButton";
 import { recentDrafts } from "./script-lists";
 
@@ -52,7 +52,7 @@ export function HomeButton({ isDesk }: { readonly isDesk: boolean }) {
         icon=":sidebar/home"
         label={isDesk ? text("desk", "Desk") : text("nav/go-to-desk", "Go to Desk")}
         aria-expanded={isOpen || undefined}
-        onClick={(click) => dispatch(event(":nav-bar/desk", newWindowIfShift(click)))}
+        onClick={(click) => dispatch(event(":nav-bar/desk", newWindowIfHeld(click)))}
         onContextMenu={event(":ui/toggle", { flag: recentFlag })}
       />
       <Popover

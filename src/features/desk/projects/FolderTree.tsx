@@ -108,6 +108,7 @@ function FolderRow({ project, folder, depth, isOpen }: RowProps) {
           onClick={() => transition(topicOf(project, folder))}
         >
           <span className="truncate">{folder?.label ?? project.name}</span>
+          <i />
         </button>
       </div>
       <span className="desk-folder-count">

@@ -8,15 +8,16 @@ import {
   type Script,
   type ScriptId,
 } from "@client/core/records/script-records";
-import { topic } from "@client/core/routes/topics";
+import { topic, topicUrlPath } from "@client/core/routes/topics";
 import { question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
+import { opensElsewhere } from "@client/core/window/new-window";
 import { ShortcutHint } from "@client/ui/displays/ShortcutKeys";
 import type { IconId } from "@client/ui/icons/Icon";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { roleAllows } from "@model/sharing/rights";
-import type { DragEvent } from "react";
+import type { DragEvent, MouseEvent } from "react";
 import { UNTITLED } from "../lists/filtered-scripts";
 import { scriptDrag } from "../projects/folder-drags";
 
@@ -70,17 +71,32 @@ type TitleProps = {
   readonly children: string;
 };
 
-/** The title is the button; it reaches over its whole row or card, under their other controls. */
+/** The title is a link, which reaches over its whole row or card, under their other controls. */
 export function ScriptTitle({ script, draftId, children }: TitleProps) {
-  const { navigate } = useApp();
+  const { navigate, transition } = useApp();
+  const isInApp = useQuery(":system/app?");
   const title = <span className="desk-title">{children}</span>;
   // Who can't bring it back would have no other way to it.
   const isPutAway = script["archived?"] && roleAllows(script.role, ":scripts/unarchive");
   if (isPutAway || !draftId) return title;
+  const target = topic(":drafts", draftId);
+  // An address would leave our own apps for the system's browser.
+  if (isInApp)
+    return (
+      <button type="button" className="desk-opener" onClick={navigate(target)}>
+        {title}
+      </button>
+    );
+  const open = (click: MouseEvent) => {
+    if (opensElsewhere(click)) return;
+    click.preventDefault();
+    transition(target);
+  };
+  // Its row is dragged, and not the address.
   return (
-    <button type="button" className="desk-opener" onClick={navigate(topic(":drafts", draftId))}>
+    <a className="desk-opener" href={topicUrlPath(target)} draggable={false} onClick={open}>
       {title}
-    </button>
+    </a>
   );
 }
 
