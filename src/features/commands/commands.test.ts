@@ -142,7 +142,7 @@ test("a schedule offers nothing that only a text has, but finds its comments", (
 
 test("every group is whole", () => {
   const sizes = commandGroups.map(({ entries }) => entries.length);
-  expect(sizes).toEqual([18, 23, 19, 36, 190, 30, 16, 24, 4, 12, 3, 13, 2, 8]);
+  expect(sizes).toEqual([18, 23, 19, 36, 190, 30, 16, 24, 4, 13, 3, 13, 2, 8]);
 });
 
 // The last column says whether the event runs.

@@ -59,9 +59,11 @@ function TemplateRow({ template }: Props) {
   const shareId = template["share-id"];
   const archive = event(":ui.prompt/open", {
     message: text("templates/sure-short", "Sure?"),
-    info: text("templates/archive-info", '"%1" stays in this list as long as a class or a project uses it.', [
-      template.description,
-    ]),
+    info: text(
+      "templates/archive-info",
+      `"%1" stays in this list as long as a class or a project uses it. It can't be brought back.`,
+      [template.description],
+    ),
     then: event(":templates/archive", { "template-id": template.id }),
   });
   const share = () =>

@@ -58,6 +58,11 @@ export const boardEntries: readonly CommandEntry[] = [
     "shortcut-id": ":board/toggle-birds-eye",
   },
   {
+    "required-contexts": [":outlining", ":editing", ":!bible"],
+    event: event(":outline.beats/add-missing-scene-beats"),
+    descs: ["Add missing scene beats"],
+  },
+  {
     ...keys("Mod+Shift+f"),
     contexts: [":outlining"],
     event: event(":cards/open-autocompleter", { "filter?": true }),

@@ -204,7 +204,10 @@ handle(":scripts/?move-to-project", ({ state, text }, { "script-id": id }) => {
         "The members of the project get access to the script. Those of “%1” lose it, unless they share the script itself or have written in it.",
         [left.name],
       )
-    : text("desk/move-to-project-info", "The members of the project get access to the script.");
+    : text(
+        "desk/move-to-project-info",
+        "The members of the project get access to the script. From then on it can only move to other projects.",
+      );
   const prompt = event(":ui.prompt/open", {
     message: text("desk/move-to-project", "Move script to project"),
     info,
