@@ -65,6 +65,10 @@ export type NotificationInfo = {
   readonly "invitation-id"?: string;
   readonly "status-id"?: string | null;
   readonly "status-label"?: string;
+  /** Of a change that isn't told as a new step; may be blank. */
+  readonly "status-message"?: string;
+  /** The script is newly assigned to the receiver. */
+  readonly "assigned?"?: boolean;
   readonly "beat-id"?: string;
   readonly "beat-title"?: string;
   /** It leads to this review, and not to the draft. */

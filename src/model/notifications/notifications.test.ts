@@ -34,6 +34,14 @@ test.each([
     'Ada reacted 💯 to your comment "Why?" on B - Pilot',
   ],
   ["draft-status-changed", {}, "Ada changed Main Draft's (Pilot) status to No status"],
+  ["draft-status-changed", { "assigned?": true, "status-message": "" }, "Ada assigned Pilot to you"],
+  [
+    "draft-status-changed",
+    { "assigned?": true, "status-message": "The dialogue pass" },
+    'Ada assigned Pilot to you: "The dialogue pass"',
+  ],
+  ["draft-status-changed", { "status-message": "" }, "Ada updated the status of Pilot"],
+  ["draft-status-changed", { "status-message": "Soon" }, 'Ada updated the status of Pilot: "Soon"'],
   ["draft-beat-assigned", { "beat-title": "Storm" }, "You were assigned a block Storm on Pilot"],
 ] as const)("%s with %o", (kind, info, sentence) => {
   expect(plainSentence(action(kind, info), textIn())).toBe(sentence);

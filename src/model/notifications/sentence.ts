@@ -35,6 +35,14 @@ function messageOf({ kind, info }: NotificationAction, text: Text): Message {
       : [key, `${start} **%${first}**`, [...args, script]];
   };
 
+  /** Ends with what was written to it, if anything was. */
+  const withMessage = (key: string, start: string): Message => {
+    const message = excerptOf(info["status-message"] ?? "");
+    return message
+      ? [`${key}-message`, `${start}: "*%3*"`, [name, script, message]]
+      : [key, start, [name, script]];
+  };
+
   switch (kind) {
     case "comment-new":
       return info["reply-to"]
@@ -61,6 +69,9 @@ function messageOf({ kind, info }: NotificationAction, text: Text): Message {
         ? ["draft-shared", "**%1** shared **%2** (**%3**) with you", [name, draft, script]]
         : [kind, "**%1** (**%2**) is now visible to all collaborators", [draft, script]];
     case "draft-status-changed": {
+      if (info["assigned?"]) return withMessage("script-assigned", "**%1** assigned **%2** to you");
+      if (info["status-message"] !== undefined)
+        return withMessage("status-updated", "**%1** updated the status of **%2**");
       const status = named(info["status-label"], "notifications/no-status", "No status");
       return [kind, "**%1** changed **%2**'s (**%3**) status to **%4**", [name, draft, script, status]];
     }

@@ -1,5 +1,5 @@
 import { CalendarDate } from "@internationalized/date";
-import { dict, isKeyword } from "@model/data";
+import { dict, equal, isKeyword } from "@model/data";
 import { isNothing } from "@model/data/shapes";
 import type { PlainDate } from "@model/document/dates";
 import {
@@ -11,7 +11,7 @@ import {
 } from "@model/statuses/statuses";
 import { forgetWith } from "@service/accounts/forgetting";
 import { notify } from "@service/notifications/notify";
-import { serveAction, serveQuery } from "@service/requests/registry";
+import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -22,6 +22,7 @@ import {
   refused,
   wholeNumber,
 } from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
 import { scriptFor, scriptRole } from "@service/sharing/access";
 import { newId } from "@service/storage/ids";
 import { recordKind } from "@service/storage/store";
@@ -68,6 +69,35 @@ function assigneesIn(
   return [...new Set(assigned)].filter((id) => present.has(id));
 }
 
+/** Who is newly assigned hears that, and all others what has become of the script. */
+function tellOfChange(
+  request: SignedIn,
+  script: Script,
+  change: StatusChange,
+  sharers: readonly string[],
+): void {
+  const { step = null, deadline, assigned, message, "step-entry": entry } = change;
+  const before = script["current-status"];
+  const cause = {
+    kind: "draft-status-changed",
+    "performer-id": change["created-by"],
+    "script-id": script.id,
+    "draft-id": script["master-id"],
+  } as const;
+  const info = { "status-id": step, ...(entry && { "status-label": statusName(entry) }) };
+  const isNew = (id: string) => Boolean(assigned?.includes(id) && !before?.assigned?.includes(id));
+  const withMessage = { ...info, "status-message": message };
+  notify(request, { ...cause, info: { ...withMessage, "assigned?": true } }, sharers.filter(isNew));
+  const isNewStep = step !== (before?.step ?? null);
+  const isOfPeopleOnly = !isNewStep && message === "" && equal(deadline, before?.deadline ?? null);
+  if (isOfPeopleOnly) return;
+  notify(
+    request,
+    { ...cause, info: isNewStep ? info : withMessage },
+    sharers.filter((id) => !isNew(id)),
+  );
+}
+
 /** What a window doesn't send stays as it is; null takes a value away. */
 serveAction(":scripts/set-status", (request, params, { script }) => {
   const { store, account } = request;
@@ -96,10 +126,8 @@ serveAction(":scripts/set-status", (request, params, { script }) => {
   store.transaction(() => {
     store.put(":status-changes", change.id, change);
     store.put(":scripts", script.id, { ...script, "current-status": current });
-    const info = { "status-id": current.step ?? null, ...(entry && { "status-label": statusName(entry) }) };
-    const where = { "script-id": script.id, "draft-id": script["master-id"] };
     const sharers = [...audience].filter((id) => scriptRole(store, id, script));
-    notify(request, { kind: "draft-status-changed", "performer-id": account.id, ...where, info }, sharers);
+    tellOfChange(request, script, change, sharers);
     for (const window of windowsOf(request, audience)) window.send(":scripts/status-changed", told);
   });
   return { then: told };

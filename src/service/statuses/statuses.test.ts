@@ -1,5 +1,8 @@
 import { dict } from "@model/data";
+import type { Notification } from "@model/notifications/kinds";
+import { plainSentence } from "@model/notifications/sentence";
 import { findStatus, type Statuses, statusList } from "@model/statuses/statuses";
+import { textIn } from "@model/texts/texts";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -16,6 +19,11 @@ afterAll(async () => {
   eve.close();
   await service.close();
 });
+
+const notificationsOf = async (client: TestClient) =>
+  ((await client.ask([":notifications/current"]))["notifications"] as Notification[]).map(({ action }) =>
+    plainSentence(action, textIn()),
+  );
 
 async function episode() {
   const { body } = await ada.mutate(":projects/create", { name: "Saltmarsh" });
@@ -100,4 +108,29 @@ test("a script's info takes no statuses that couldn't be drawn", async () => {
   expect(
     (await ada.mutate(":scripts/update", { "script-id": script, "info-changes": { statuses } })).status,
   ).toBe(400);
+});
+
+test("who is newly assigned hears that, and the others what has become of the script", async () => {
+  const { of, script } = await episode();
+  await ada.mutate(":scripts/update", { "script-id": script, fields: { title: "Pilot" } });
+  const [ben, cleo] = [await signedUp(service, "Ben"), await signedUp(service, "Cleo")];
+  for (const client of [ben, cleo]) await share(ada, client, of);
+  const benId = (await ben.ask([":current-account"]))["id"];
+  const heard = async (fields: object) => {
+    const before = await Promise.all([ben, cleo].map(notificationsOf));
+    await ada.mutate(":scripts/set-status", { ...of, ...fields });
+    const after = await Promise.all([ben, cleo].map(notificationsOf));
+    return after.map((all, index) => all.slice(0, all.length - before[index]!.length));
+  };
+  const deadline = { year: 2027, month: 2, day: 3 };
+  const writing = "Ada changed Main Draft's (Pilot) status to Writing";
+  const updated = "Ada updated the status of Pilot";
+  expect(await heard({ step: ":writing" })).toEqual([[writing], [writing]]);
+  expect(await heard({ assigned: [benId], deadline, message: "The dialogue pass" })).toEqual([
+    ['Ada assigned Pilot to you: "The dialogue pass"'],
+    [`${updated}: "The dialogue pass"`],
+  ]);
+  expect(await heard({ assigned: [] })).toEqual([[], []]);
+  expect(await heard({ assigned: [benId] })).toEqual([["Ada assigned Pilot to you"], []]);
+  expect(await heard({ deadline: null })).toEqual([[updated], [updated]]);
 });
