@@ -22,6 +22,7 @@ import { projectRole } from "@service/sharing/access";
 import { newId } from "@service/storage/ids";
 import {
   announcing,
+  type Entry,
   indexEntry,
   infoEntry,
   insertionTime,
@@ -58,6 +59,27 @@ serveSubject(":contact-group", (request, fields) =>
   ),
 );
 
+/** Groups hold addresses of their own. Gives those that have changed with the contact, which may be deleted. */
+function followInGroups(request: SignedIn, before: StoredContact, after?: StoredContact): readonly Entry[] {
+  const [old, email] = [emailOf(before.email ?? ""), emailOf(after?.email ?? "")];
+  const projectId = before["project-id"];
+  const isOthers = recordsOf(request, ":contacts", projectId).some(
+    (other) => other.id !== before.id && emailOf(other.email ?? "") === old,
+  );
+  if (!old || isOthers || old === email || (after && !email)) return [];
+  return recordsOf(request, ":contact-groups", projectId).flatMap((group) => {
+    const member = group.members.find((each) => each.email === old);
+    if (!member) return [];
+    const isThere = group.members.some((each) => each.email === email);
+    const members =
+      email && !isThere
+        ? group.members.map((each) => (each === member ? { ...member, email } : each))
+        : group.members.filter((each) => each !== member);
+    const changed = request.store.put(":contact-groups", group.id, { ...group, members });
+    return [infoEntry(":contact-groups", group.id, changed)];
+  });
+}
+
 for (const kind of [":contacts", ":contact-groups"] as const) {
   serveQuery(`${kind}/index`, (request, projectId) => {
     const id = String(projectId);
@@ -72,8 +94,13 @@ for (const kind of [":contacts", ":contact-groups"] as const) {
   });
 
   serveAction(`${kind}/delete`, (request, _, { record: { id, "project-id": projectId } }) => {
+    const contact = request.store.get(":contacts", id);
     request.store.remove(kind, id);
-    return announcing(request, projectId, [indexEntry(request, kind, projectId), infoEntry(kind, id, {})]);
+    return announcing(request, projectId, [
+      indexEntry(request, kind, projectId),
+      infoEntry(kind, id, {}),
+      ...(contact ? followInGroups(request, contact) : []),
+    ]);
   });
 }
 
@@ -90,11 +117,12 @@ function attributesOf(fields: Fields): ContactAttributes {
   return Object.fromEntries(names.map((name) => [name, optionalText(given, name, MOST_LETTERS).trim()]));
 }
 
-function keepContact(request: SignedIn, contact: StoredContact): ActionReply {
+function keepContact(request: SignedIn, contact: StoredContact, before?: StoredContact): ActionReply {
   const projectId = request.store.put(":contacts", contact.id, contact)["project-id"];
   return announcing(request, projectId, [
     infoEntry(":contacts", contact.id, contact),
     indexEntry(request, ":contacts", projectId),
+    ...(before ? followInGroups(request, before, contact) : []),
   ]);
 }
 
@@ -104,7 +132,7 @@ serveAction(":contacts/create", (request, params, { project }) => {
 });
 
 serveAction(":contacts/update", (request, params, { record }) =>
-  keepContact(request, { ...record, ...attributesOf(fieldsOf(params)) }),
+  keepContact(request, { ...record, ...attributesOf(fieldsOf(params)) }, record),
 );
 
 function keepGroup(request: SignedIn, group: StoredGroup): ActionReply {

@@ -51,6 +51,29 @@ test("a change keeps the other fields, a group holds an address once, and what i
   expect(await ada.ask([":contacts/index", project["project-id"]])).toEqual({ "contact-ids": [] });
 });
 
+test("a group follows its contact's address, unless somebody else has the same", async () => {
+  const { project, contact, group } = await addressBook();
+  const change = (email: string) => ada.mutate(":contacts/update", { ...contact, attributes: { email } });
+  const members = async () => {
+    const { members: all } = await ada.ask([":contact-groups/info", group["group-id"]]);
+    return (all as { readonly email: string }[]).map(({ email }) => email);
+  };
+  await ada.mutate(":contact-groups/add-member", { ...group, name: "Mara", email: "Mara@example.com" });
+  await change(" M@example.com");
+  expect(await members()).toEqual(["jon@example.com", "m@example.com"]);
+  for (const email of ["", "none"]) await change(email);
+  expect(await members()).toEqual(["jon@example.com", "m@example.com"]);
+  await change("m@example.com");
+  const attributes = { name: "Max", email: "M@example.com" };
+  const second = await made(ada, ":contacts/create", { ...project, attributes }, "contact-id");
+  await ada.mutate(":contacts/delete", second);
+  expect(await members()).toEqual(["jon@example.com", "m@example.com"]);
+  await change("jon@example.com");
+  expect(await members()).toEqual(["jon@example.com"]);
+  await ada.mutate(":contacts/delete", contact);
+  expect(await members()).toEqual([]);
+});
+
 test("a reader of the project only reads, and a stranger doesn't", async () => {
   const { project, contact, group } = await addressBook();
   await share(ada, reader, project, "readonly");
