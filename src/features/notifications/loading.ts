@@ -122,9 +122,12 @@ export function storeOps(state: State, changed: readonly Notification[]): readon
   ];
 }
 
-handle(":notifications/notify", ({ state }, { notification }) => ({
-  "apply-ops": storeOps(state, [notification]),
-}));
+handle(":notifications/notify", ({ state }, { notification }) => {
+  const chatId = state.edit?.chat?.["chat-id"];
+  // Its messages are read as they come.
+  if (chatId && notification.action.info["reply-to"] === chatId) return;
+  return { "apply-ops": storeOps(state, [notification]) };
+});
 
 handle(":notifications/marked", ({ state }, { marks }) => {
   const changed = marks.flatMap((each) => {

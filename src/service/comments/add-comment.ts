@@ -21,7 +21,7 @@ import { checkedMentions, checkedTags, refuseMuchQuoted } from "./checks";
 import { reviewOf } from "./in-reviews";
 import { pushTyping, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
-import { nextMark, pairKey, rootOf } from "./records";
+import { nextMark, pairKey } from "./records";
 import { draftsShowing, seesComment } from "./visibility";
 
 export type NewComment = Pick<
@@ -63,17 +63,12 @@ export function notifyOfComment(
     info: { "reply-to": comment["reply-to"] },
   };
   const isMentioned = (id: string) => Boolean(comment.info.mentions?.has(id));
-  // Who has the draft open sees a chat message arrive.
-  const watching = isChat(rootOf(service.store, comment))
-    ? service.presence.watchers(comment["draft-id"])
-    : [];
-  const present = new Set(Array.from(watching, ({ accountId }) => accountId));
   const audience = audienceOf(service, comment).filter(concerns);
   notify(service, { ...cause, kind: "comment-mention" }, audience.filter(isMentioned));
   notify(
     service,
     { ...cause, kind: "comment-new" },
-    audience.filter((id) => !isMentioned(id) && !present.has(id)),
+    audience.filter((id) => !isMentioned(id)),
   );
 }
 

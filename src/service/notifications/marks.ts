@@ -48,11 +48,22 @@ export function isAboutReadComment(
   );
 }
 
+const unseenOf = ({ store, account }: SignedIn): readonly StoredNotification[] =>
+  store.find(":notifications", "account-id", account.id).filter((each) => !each["seen-at"]);
+
 /** Who has read a thread needn't be told of it again. */
 export function markRead(request: SignedIn): void {
-  const { store, account } = request;
-  const read = store
-    .find(":notifications", "account-id", account.id)
-    .filter((each) => !each["seen-at"] && isAboutReadComment(store, each));
-  saveMarks(request, read.map(seen));
+  const read = unseenOf(request).filter((each) => isAboutReadComment(request.store, each));
+  // Who talks in a chat would find a row for each of its messages.
+  const isDone = (each: StoredNotification) => each["unseen-chat"] && !each["bookmarked-at"];
+  saveMarks(
+    request,
+    read.map((each) => ({ ...seen(each), ...(isDone(each) && { "archived-at": new Date() }) })),
+  );
+}
+
+/** Who has accepted or rejected an invitation needn't be told of it any more. */
+export function markAnswered(request: SignedIn, invitationId: string): void {
+  const about = unseenOf(request).filter(({ action }) => action.info["invitation-id"] === invitationId);
+  saveMarks(request, about.map(seen));
 }
