@@ -258,11 +258,13 @@ serveRoute(
   async (request) => {
     const { file, link } = fileAskedFor(request) ?? {};
     if (!file) return { status: 404, page: await sheetFor(request, request.visitor, unknownLink) };
-    if (link && !link["downloaded-at"])
+    // A program that checks the mail has got it, but nobody has read it.
+    const isOpened = link && !link["downloaded-at"] && Boolean(request.languages);
+    if (isOpened || link?.["waiting?"])
       request.store.put(":distro-links", link.id, {
         ...link,
-        "downloaded-at": new Date(),
         "waiting?": false,
+        ...(isOpened && { "downloaded-at": new Date() }),
       });
     return fileAnswer(pdfPath(request, file), file.filename);
   },

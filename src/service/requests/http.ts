@@ -358,6 +358,7 @@ export function httpHandler(service: Service) {
       query: url.searchParams,
       authorization: headerOf(request, "authorization"),
       range: headerOf(request, "range"),
+      languages: headerOf(request, "accept-language"),
       cookies: cookiesOf(request),
       named: route.pattern.exec(url.pathname)?.groups ?? {},
       visitor: accountOf(session ?? sessionOfToken(store, cookiesOf(request).get("session"))),

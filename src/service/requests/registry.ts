@@ -128,6 +128,8 @@ export type HttpRequest = Request & {
   readonly authorization: string | undefined;
   /** The header by which a player asks for a part of a file. */
   readonly range: string | undefined;
+  /** The languages that a browser asks for. Many programs that only look at a link send none. */
+  readonly languages: string | undefined;
   readonly cookies: ReadonlyMap<string, string>;
 };
 
