@@ -9,7 +9,11 @@ import {
 import { readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
-export const randomToken = (bytes = 32): string => randomBytes(bytes).toString("base64url");
+/** Some programs don't take a "-" or "_" at the end of a link as a part of it. */
+export function randomToken(bytes = 32): string {
+  const token = randomBytes(bytes).toString("base64url");
+  return /[-_]$/.test(token) ? randomToken(bytes) : token;
+}
 
 /** Tokens are long and random, so one fast hash is enough to keep them out of the database. */
 export const hashToken = (token: string): string => createHash("sha256").update(token).digest("base64url");
