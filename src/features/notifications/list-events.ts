@@ -126,16 +126,21 @@ function targetTopic(state: State, about: NotificationAction): Topic | undefined
   return info["review-id"] ? topic(":reviews", info["review-id"], draftId) : topic(":drafts", draftId);
 }
 
-const openComment = (id: string) => event(":comments/open", { "comment-id": id, "scroll?": true });
+/** What leads to the comment or beat, once its draft is there. */
+function opening(commentId: string | undefined, beatId: string | undefined): AppEvent | undefined {
+  if (commentId) return event(":comments/open", { "comment-id": commentId, "scroll?": true });
+  return beatId ? event(":outline/open-item", { id: beatId }) : undefined;
+}
 
 function wayTo(state: State, about: NotificationAction): AppEvent | undefined {
   const target = targetTopic(state, about);
   const commentId = about.info["reply-to"] ?? about["comment-id"];
-  if (!target || !commentId) return target && event(":transition", { topic: target });
-  const isShownHere = state.edit?.["comments-index"]?.["loaded?"] && lookup(state.comments, commentId);
-  if (isShownHere || equal(target, state.topic)) return openComment(commentId);
-  const dispatch = [event(":drafts/when-loaded", { then: openComment(commentId) })];
-  return event(":transition", { topic: target, dispatch });
+  const then = opening(commentId, about.info["beat-id"]);
+  if (!target || !then) return target && event(":transition", { topic: target });
+  const isShownHere =
+    commentId && state.edit?.["comments-index"]?.["loaded?"] && lookup(state.comments, commentId);
+  if (isShownHere || equal(target, state.topic)) return then;
+  return event(":transition", { topic: target, dispatch: [event(":drafts/when-loaded", { then })] });
 }
 
 handle(":notifications/goto-target", ({ state }, { "notification-id": id }) => {
