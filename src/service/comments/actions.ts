@@ -115,8 +115,10 @@ serveChange(":comments/edit", (request, comment, fields) => {
   const named = newCommentTags(content).without(newCommentTags(comment.content));
   const tagIds = checkedTags(request.store, comment["script-id"], named).with(root["tag-ids"] ?? []);
   const info = { ...comment.info, mentions: checkedMentions(request.store, comment["draft-id"], content) };
-  if (root === comment) saveAndPush(request, { ...comment, content, info, "tag-ids": tagIds });
-  else saveAndPush(request, { ...comment, content, info }, { ...root, "tag-ids": tagIds });
+  const edited = { ...comment, content, info };
+  if (root === comment) saveAndPush(request, { ...edited, "tag-ids": tagIds });
+  else saveAndPush(request, edited, { ...root, "tag-ids": tagIds });
+  notifyOfComment(request, edited, (id) => info.mentions.has(id) && !comment.info.mentions?.has(id));
 });
 
 serveChange(":comments/set-visibility", (request, comment, fields) => {

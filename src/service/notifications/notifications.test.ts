@@ -88,10 +88,10 @@ test("the script's choice comes before the account's, and a chat waits until its
   await reader.mutate(":notifications/mark-seen", { "notification-ids": ids });
   await comment("Three", { "reply-to": chat });
   expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true]);
-  // Whoever reads the chat itself has seen what the list tells of it.
+  // Whoever reads the chat itself needs no list that tells of it.
   await reader.mutate(":comments/mark-read", { "comment-id": chat, serial: Date.now() });
   await comment("Four", { "reply-to": chat });
-  expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true, true]);
+  expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true]);
 });
 
 test("who deletes a chat message and writes another one is heard", async () => {
@@ -109,6 +109,33 @@ test("a private comment calls those whom it mentions once it is public, and only
   for (const visibility of [":public", ":private", ":public"])
     await ada.mutate(":comments/set-visibility", { "comment-id": id, visibility });
   expect(await told(reader)).toEqual([`Ada mentioned you in a comment "@${name} look" on Pilot`]);
+});
+
+test("who is named in a comment afterwards hears so once", async () => {
+  const { reader, name, comment } = await pilot();
+  const id = await comment("Check this", { visibility: ":public" });
+  await reader.mutate(":notifications/archive", {
+    "notification-ids": (await listOf(reader)).map((each) => each.id),
+  });
+  const readerId = (await reader.ask([":current-account"]))["id"];
+  const ms = [{ start: 0, end: 1, marks: { mention: readerId } }];
+  for (const t of ["  Check", "  Check this"])
+    await ada.mutate(":comments/edit", { "comment-id": id, content: { t, ms } });
+  expect(await told(reader)).toEqual([`Ada mentioned you in a comment "@${name} Check this" on Pilot`]);
+});
+
+test("a chat message reaches who has the draft open elsewhere, until the chat is read", async () => {
+  const { draft, reader, comment } = await pilot();
+  await reader.connected();
+  reader.send(":editor/open", { topic: [":drafts", draft], "open-id": "open" });
+  await reader.next(":backend/opened");
+  const chat = await comment("", { info: { "chat?": true } });
+  await comment("Call me?", { "reply-to": chat });
+  const unseen = async () => (await listOf(reader)).filter((each) => !each["seen-at"]).length;
+  expect(await unseen()).toBe(1);
+  await reader.mutate(":comments/mark-read", { "comment-id": chat, serial: Date.now() });
+  expect(await listOf(reader)).toEqual([]);
+  reader.close();
 });
 
 test("whoever gets a copy reads of which script it is, and answers the one who sent it", async () => {
@@ -153,6 +180,9 @@ test("an invitation is told, and the unarchiving of a script that was archived",
     "Pilot has been unarchived and is ready to use",
     "Ada invited you to join Sequel",
   ]);
+  const [id] = (await reader.ask([":desk"]))["invitation-ids"] as string[];
+  await reader.mutate(":invitations/accept", { id });
+  expect((await listOf(reader)).at(-1)?.["seen-at"]).toBeTruthy();
 });
 
 test("what stays unseen over a restart comes as one mail, once", async () => {

@@ -6,6 +6,7 @@ import type { Account } from "@service/accounts/records";
 import { isConfirmed } from "@service/accounts/unconfirmed";
 import { writeAuditLog } from "@service/audit-log/write";
 import { signedInAccount } from "@service/drafts/topic";
+import { markAnswered } from "@service/notifications/marks";
 import { notify } from "@service/notifications/notify";
 import { takeTagsAlong } from "@service/production/moved-tags";
 import {
@@ -266,6 +267,7 @@ serveAction(":invitations/accept", (request, params) => {
   const invitation = found.email ? { ...found, "accepted-at": new Date() } : found;
   const copy = changeAccess(request, account.id, () => {
     store.put(":invitations", invitation.id, invitation);
+    markAnswered(request, invitation.id);
     // Anybody may have signed up with this address before its owner did, and would get in with them.
     if (!isConfirmed(account)) endSessions(request, account.id, session.id);
     if (invitation.info["copy?"]) return copyFor(request, invitation);
@@ -289,6 +291,7 @@ serveAction(":invitations/reject", (request, params) => {
   const invitation = invitationFor(request, fieldsOf(params));
   if (!invitation.email) return {};
   request.store.put(":invitations", invitation.id, { ...invitation, "revoked-at": new Date() });
+  markAnswered(request, invitation.id);
   return { updates: dict([[[":invitations", invitation.id], null]]) };
 });
 
