@@ -23,6 +23,7 @@ handle(":drafts/?publish", ({ text }, of) => ({
   dispatch: [
     event(":ui.prompt/open", {
       message: text("share/publish-prompt", "Publish branch to collaborators?"),
+      info: text("share/publish-info", "Everybody who has the script is told. It can't be hidden again."),
       then: event(":drafts/publish", of),
     }),
   ],

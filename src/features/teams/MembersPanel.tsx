@@ -70,7 +70,7 @@ function memberMenu(text: Text, member: Member, { team, account, isBusy }: MenuF
         "disabled?": isBusy,
         "on-click": event(":team/reset-member-password", of),
       },
-    removalItem(text, removal, event(":team/remove-member", of), isBusy || isOwn),
+    removalItem(text, removal, member, event(":team/remove-member", of), isBusy || isOwn),
   ];
 }
 

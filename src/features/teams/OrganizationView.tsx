@@ -32,7 +32,7 @@ function Admins({ organization: { id, members } }: Props) {
               autoFlip
               aria-label={text("team/options-for", "Options for %1", [member.email])}
               popoverFlag={`:organization.admin-actions/${id}-${member.email}`}
-              items={[removalItem(text, question, removal(member.email), isRemoving)]}
+              items={[removalItem(text, question, member, removal(member.email), isRemoving)]}
             />
           )}
         </MemberRow>

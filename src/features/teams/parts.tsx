@@ -42,11 +42,17 @@ export const addressesHint = (text: Text): string =>
     "You can enter multiple email addresses or drop a .csv/.txt file onto this area",
   );
 
-export const removalItem = (text: Text, question: string, then: AppEvent, isDisabled: boolean): MenuItem => ({
+export const removalItem = (
+  text: Text,
+  question: string,
+  member: { readonly name?: string | null; readonly email: string },
+  then: AppEvent,
+  isDisabled: boolean,
+): MenuItem => ({
   label: text("team/remove-member", "Remove"),
   icon: ":ui/trash",
   "disabled?": isDisabled,
-  "on-click": event(":ui.prompt/open", { message: question, then }),
+  "on-click": event(":ui.prompt/open", { message: question, info: member.name || member.email, then }),
 });
 
 type NameFormProps = {

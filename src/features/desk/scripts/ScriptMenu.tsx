@@ -25,6 +25,8 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
   const project = projects.find(({ id }) => id === script["project-id"]);
   const may = (id: ActionId) => roleAllows(script.role, id);
   const isAdmin = may(":scripts/move-to-project");
+  // Others put it away on their own desk alone, and so does the teacher of a student.
+  const isForAll = isAdmin && script["shared?"] && !script.info?.["assigned-to"];
   const isPinned = [...(account?.settings?.["pinned-script-ids"] ?? [])].includes(script.id);
   const canMove =
     isAdmin &&
@@ -73,6 +75,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       icon: ":phosphor/tray-arrow-down",
       "on-click": event(":scripts/archive", of),
       "disabled?": !may(":scripts/archive"),
+      ...(isForAll && { description: text("desk/for-everybody", "For everybody") }),
     },
     {
       label: text("desk/move-to-project", "Move script to project"),
