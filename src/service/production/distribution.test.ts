@@ -141,18 +141,18 @@ test("who has fetched one of two files isn't mailed again", async () => {
 
 test("a program that checks a mail has got its file, which isn't opened before a browser asks for it", async () => {
   const id = await prepare(ada);
-  await send(ada, id, ["late-checked@example.com"]);
+  await send(ada, id, ["late-checked@example.com", "usual@example.com"]);
   const opened = async () => {
     const links = field(await ada.ask([":distros/links", id]), "links") as readonly DistributionLink[];
-    return links.map((link) => Boolean(link["downloaded-at"]));
+    return Boolean(links.find(({ email }) => email.startsWith("late"))?.["downloaded-at"]);
   };
   const link = linkIn("late-checked@example.com");
   expect((await fetch(link, { headers: { "accept-language": "" } })).status).toBe(200);
-  expect(await opened()).toEqual([false]);
+  expect(await opened()).toBe(false);
   await send(ada, id);
   expect(mailsTo(dataDir, "late-checked@example.com")).toHaveLength(1);
   await fetch(link, { headers: { "accept-language": "en" } });
-  expect(await opened()).toEqual([true]);
+  expect(await opened()).toBe(true);
 });
 
 test("what somebody else has sent is refused, and so is another text of one's own", async () => {
