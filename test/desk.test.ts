@@ -339,7 +339,10 @@ describe("a desk with scripts", () => {
     await page.context().setOffline(true);
     await page.keyboard.type("1984");
     await page.goBack();
-    await button(page.locator("section", { hasText: "Unsynced changes" }), "Pilot").waitFor();
+    await page
+      .locator("section", { hasText: "Unsynced changes" })
+      .getByRole("link", { name: "Pilot" })
+      .waitFor();
     const icon = row(page, "Pilot").locator("use").first();
     await expect.poll(() => icon.evaluate((use: SVGUseElement) => use.getBBox().width)).toBeGreaterThan(0);
 
@@ -376,7 +379,9 @@ describe("a desk with scripts", () => {
     await button(page, "Offline. Saved locally.").waitFor();
     const desk = await page.context().newPage();
     await desk.goto("/desk");
-    const unsent = button(desk.locator("section", { hasText: "Unsynced changes" }), "Pilot");
+    const unsent = desk
+      .locator("section", { hasText: "Unsynced changes" })
+      .getByRole("link", { name: "Pilot" });
     await unsent.waitFor();
     await setOffline(false);
     await unsent.waitFor({ state: "detached" });
