@@ -149,6 +149,40 @@ test.each([
   expect(paragraphs).toHaveLength(1);
 });
 
+// "/" begins a page.
+test.each([
+  [
+    "sketches",
+    "THE QUEUE|Ann stands behind a very tall man.|She can't see what is sold here.|/THE DOOR|Ben pushes a door that says pull.",
+  ],
+  [
+    "an outline",
+    "Low Water|Mara comes back to the house by the sea.|She finds that somebody has been living there.|/Act Two|The tide takes the road away.",
+  ],
+  [
+    "a stage play",
+    "SCENE 1|A kitchen, early in the morning. Ann is asleep.|Ben comes in and drops all of his keys.|/ANN|Who is it?",
+  ],
+])("the first page of %s is text, and no title page", (_, text) => {
+  const lines = text.split("|").map((t, index) => ({
+    content: { t: t.replace("/", "") },
+    align: index === 0 ? (":center" as const) : (":left" as const),
+    "starts-page?": t.startsWith("/"),
+  }));
+  const { fields, paragraphs } = readStyledLines(lines);
+  expect(fields?.title ?? "").toBe("");
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual(lines.map(({ content }) => content.t));
+});
+
+test("the headings of a treatment are those of its scenes", () => {
+  const lines = [
+    { content: { t: "The house" }, style: "heading 1" },
+    { content: { t: "Mara comes back." } },
+    { content: { t: "The road" }, style: "heading 1" },
+  ];
+  expect(readStyledLines(lines).paragraphs.map(({ kind }) => kind)).toEqual([":scene", ":action", ":scene"]);
+});
+
 test("what is shouted or read in the middle of a paragraph is no name", () => {
   const texts = [
     "INT. HALL - DAY",

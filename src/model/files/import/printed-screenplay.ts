@@ -8,6 +8,7 @@ import { inAllLanguages } from "@model/document/script-words";
 import {
   canBeName,
   hasScenePrefix,
+  isFirstTransition,
   isHeadingInCapitals,
   isTransitionLine,
   looksInCapitals,
@@ -25,7 +26,7 @@ import {
 } from "./printed-rows";
 import type { ReadFile } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
-import { readTitlePage, type TitleLine } from "./title-lines";
+import { creditOf, readsAsText, readTitlePage, type TitleLine } from "./title-lines";
 
 const CHAR = 7.2;
 const MARGIN = 56;
@@ -280,8 +281,12 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
 
 export function readPrintedScreenplay(pages: readonly PrintedPage[]): ReadFile {
   const [first, ...others] = pages;
-  const front = first && others.length > 0 && !someCell(first, isHeadingInCapitals) ? rowsOf(first) : [];
-  const hasTitlePage = front.length > 0 && front.length < 25;
+  // A film with a credit may be called "Act One".
+  const isCredited = first && someCell(first, (text) => creditOf(text) !== undefined);
+  const isOfText = (text: string) =>
+    isHeadingInCapitals(text) || (!isCredited && (isFirstTransition(text) || ACT.test(text)));
+  const front = first && others.length > 0 && !someCell(first, isOfText) ? rowsOf(first) : [];
+  const hasTitlePage = front.length > 0 && front.length < 25 && !readsAsText(front.map(rowText));
   const body = hasTitlePage ? others : pages;
   const left = leftEdge(body.flatMap(rowsOf));
   const unprinted = new Set<string>();

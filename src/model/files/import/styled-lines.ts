@@ -15,7 +15,7 @@ import {
 } from "../screenplay-lines";
 import { type ReadFile, richTextParts, trimRichText } from "./read-file";
 import { withoutNumber } from "./scene-numbers";
-import { creditOf, readTitlePage } from "./title-lines";
+import { creditOf, readsAsText, readTitlePage, SENTENCE_END } from "./title-lines";
 
 export type StyledLine = {
   readonly content: RichText;
@@ -83,9 +83,9 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
 
 /** In inches. Who sets lines in by hand has their middle behind this. */
 const MIDDLE = 1.2;
-const isInMiddle = (line: StyledLine): boolean => line.align === ":center" || indentOf(line) > MIDDLE;
+const isInMiddle = (line: StyledLine): boolean =>
+  line.align === ":center" || indentOf(line) > MIDDLE || /^title$/i.test(line.style ?? "");
 
-const ENDS = /[.!?…]["”»]?$/;
 /** No title page has such a line. */
 const LONG = 150;
 
@@ -96,7 +96,7 @@ const LONG = 150;
 function titleLength(lines: readonly StyledLine[]): number {
   const start = lines.findIndex(textOf);
   const first = lines[start];
-  if (!first || (!isInMiddle(first) && !/^title$/i.test(first.style ?? ""))) return 0;
+  if (!first || !isInMiddle(first)) return 0;
   // What stands above it is the title, also "Last Act".
   const hasCreditBelow = lines.slice(start + 1, start + 6).some((line) => creditOf(textOf(line)));
   const end = lines.findIndex(
@@ -108,7 +108,8 @@ function titleLength(lines: readonly StyledLine[]): number {
       (ACT.test(textOf(line)) && !(index === start && hasCreditBelow)),
   );
   const front = lines.slice(0, Math.max(0, end));
-  if (lines[end]?.["starts-page?"]) return front.some((line) => textOf(line).length > LONG) ? 0 : end;
+  if (lines[end]?.["starts-page?"] && !readsAsText(front.map(textOf)))
+    return front.some((line) => textOf(line).length > LONG) ? 0 : end;
   const isBelowCredit = (index: number) =>
     creditOf(textOf(front.slice(Math.max(0, index - 3), index).findLast(textOf)))?.[1] === "";
   const sentence = front.findIndex((line, index) => {
@@ -122,7 +123,7 @@ function titleLength(lines: readonly StyledLine[]): number {
       !creditOf(above) &&
       !creditOf(text) &&
       !isBelowCredit(index - 1);
-    return ENDS.test(text) && (isSpoken || (!isInMiddle(line) && text.split(/\s+/).length > 4));
+    return SENTENCE_END.test(text) && (isSpoken || (!isInMiddle(line) && text.split(/\s+/).length > 4));
   });
   if (sentence < 0) return front.length;
   // No gap parts a writer from "Written by".
@@ -149,8 +150,14 @@ function linesOf({ content, pictures = [], ...look }: StyledLine): readonly Styl
   }));
 }
 
+/** A treatment may have the headings of a word processor instead of those of a screenplay. */
+const withSceneHeadings = (lines: readonly StyledLine[]): readonly StyledLine[] =>
+  lines.some(isHeading)
+    ? lines
+    : lines.map((line) => (/^heading/i.test(line.style ?? "") ? { ...line, style: "scene" } : line));
+
 export function readStyledLines(given: readonly StyledLine[]): ReadFile {
-  const all = given.flatMap(linesOf);
+  const all = withSceneHeadings(given.flatMap(linesOf));
   const front = all.slice(0, titleLength(all));
   const lines = all.slice(front.length);
   const indents = lines.filter(textOf).map(indentOf);

@@ -28,6 +28,14 @@ export function creditOf(text: string): readonly [credit: string, names: string]
   return credit === undefined || isAbout ? undefined : [credit, names];
 }
 
+export const SENTENCE_END = /[.!?…]["”»]?$/;
+
+/** Whether a page has more sentences than a title page. Below a credit there may be some about rights. */
+export function readsAsText(lines: readonly string[]): boolean {
+  const sentences = lines.filter((line) => SENTENCE_END.test(line) && line.split(/\s+/).length > 4);
+  return sentences.length > (lines.some((line) => creditOf(line)) ? 3 : 1);
+}
+
 const box = (lines: readonly TitleLine[]) => {
   const t = lines
     .map(({ text }) => text)
