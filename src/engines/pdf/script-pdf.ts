@@ -72,5 +72,8 @@ function printOf(source: PdfSource): Print {
 }
 
 /** Fails with a `NoPagesError` when what the settings ask for is empty. */
-export const scriptPdf = async (source: PdfSource, loadPicture: PictureLoader): Promise<DrawnPdf> =>
-  drawPdf({ ...printOf(source), author: source.script["written-by"]?.trim() }, source.settings, loadPicture);
+export const scriptPdf = async (source: PdfSource, loadPicture: PictureLoader): Promise<DrawnPdf> => {
+  // Who leaves the title page out may have to stay unknown.
+  const author = source.settings["title-page?"] ? source.script["written-by"]?.trim() : undefined;
+  return drawPdf({ ...printOf(source), author }, source.settings, loadPicture);
+};

@@ -43,7 +43,8 @@ async function build({ dataDir, sources: encoded, scenes, language }: BuildOrder
     return { bytes: Buffer.from(fdxXml(shown.document, script, frontOf(source))), missing: [] };
   }
   const book = await bookOf(document, { ...script, language }, loadPicture, settings);
-  return { bytes: settings.format === ":epub" ? epubFile(book, now) : await wordFile(book), missing: [] };
+  const isEpub = settings.format === ":epub";
+  return { bytes: isEpub ? epubFile(book, now) : await wordFile(book, settings.locale), missing: [] };
 }
 
 export default defineJob((order: BuildOrder) =>

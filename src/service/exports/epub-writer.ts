@@ -15,8 +15,7 @@ blockquote > p { margin: 0; }
 figure { margin: 1em 0; }
 figcaption, aside { font-size: 0.85em; }
 li.check { list-style: none; }
-ul > [dir], ol > [dir], li > [dir] { margin-inline: 2.5em -2.5em; }
-h1, h2, h3, p, li, figcaption { unicode-bidi: plaintext; }
+ul > [dir], ol > [dir], li > ul[dir], li > ol[dir] { margin-inline: 2.5em -2.5em; }
 .title { font-size: 2.2em; }
 `;
 
@@ -93,12 +92,14 @@ function blockOf(book: Book, paragraph: Paragraph): XmlElement {
     const [width, height] = imageSizeInFiles(paragraph["dims-px"] ?? file.size);
     const alt = paragraph.content?.t ?? "";
     const picture = element("img", { src: pictureName(book, imageId), alt, width, height });
-    return element("figure", { style }, picture, text.length > 0 && element("figcaption", {}, text));
+    const caption = text.length > 0 && element("figcaption", {}, text);
+    return element("figure", { style, dir: directionOf(paragraph) }, picture, caption);
   }
   const attributes = {
     id: tag === "p" ? undefined : `h-${id}`,
     class: kind === ":title" ? "title" : undefined,
     style,
+    dir: directionOf(paragraph),
   };
   return element(tag, attributes, text.length > 0 ? text : element("br"));
 }
@@ -137,15 +138,19 @@ function chapterPage(book: Book, { title, paragraphs }: Chapter): string {
     paragraphs.flatMap((each) => spansOf(book, each)).flatMap(({ note }) => note ?? []),
   );
   const notes = Array.from(numbers, (number) => {
-    const text = element("p", {}, `${number}. `, inline(book, book.footnotes[number - 1]!));
+    const footnote = book.footnotes[number - 1]!;
+    const text = element("p", { dir: directionOf(footnote) }, `${number}. `, inline(book, footnote));
     return element("aside", { "epub:type": "footnote", id: `note-${number}` }, text);
   });
   return page(title, [...blocks, ...notes]);
 }
 
 function contentsPage(chapters: readonly Chapter[]): string {
-  const entry = (href: string, title: string, inner: readonly XmlElement[] = []) =>
-    element("li", {}, element("a", { href }, title), inner.length > 0 && element("ol", {}, inner));
+  const entry = (href: string, title: string, inner: readonly XmlElement[] = []) => {
+    // The numbers of all entries stand on one side.
+    const link = element("a", { href, dir: directionWithin("", title) }, title);
+    return element("li", {}, link, inner.length > 0 && element("ol", {}, inner));
+  };
   const entries = chapters.map(({ file, title, paragraphs }) => {
     const sections = paragraphs.filter((each) => tagOf(each) === "h2" && wordsOf(each).trim());
     return entry(
@@ -183,7 +188,7 @@ function packageFile(book: Book, chapters: readonly Chapter[], now: Date): strin
   );
   const spine = element(
     "spine",
-    {},
+    { "page-progression-direction": directionWithin("", book.title) },
     chapters.map(({ file }) => element("itemref", { idref: file })),
   );
   const attributes = { xmlns: "http://www.idpf.org/2007/opf", version: "3.0", "unique-identifier": "id" };

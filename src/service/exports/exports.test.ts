@@ -10,6 +10,7 @@ import { type FontId, fontNames } from "@model/files/export-form";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { parseXml } from "@rgrove/parse-xml";
 import { printedFile } from "@service/imports/pdf-text";
+import { readAnyFile } from "@service/imports/read-any-file";
 import { exported, GIF, imported, pagesOfPdf } from "@service/imports/test-files";
 import { readDocx } from "@service/imports/word-file";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
@@ -51,8 +52,44 @@ test.each(Object.keys(fontNames) as FontId[])("every alphabet can be read back i
 test("a PDF names its writer, whom others then cite", async () => {
   const document = documentOf([line(":action", "Waves.")]);
   const script = { title: "Tides", "written-by": "Zoë" };
-  const { bytes } = await scriptPdf({ ...source, script, document, settings: {} }, noPictures);
+  const settings = { "title-page?": true };
+  const { bytes } = await scriptPdf({ ...source, script, document, settings }, noPictures);
   expect((await printedFile(bytes)).info).toMatchObject({ title: "Tides", author: "Zoë" });
+});
+
+test("without its title page a PDF doesn't tell who has written it", async () => {
+  const document = documentOf([line(":action", "Waves.")]);
+  const script = { title: "Tides", "written-by": "Zoë" };
+  const { bytes } = await scriptPdf({ ...source, script, document, settings: {} }, noPictures);
+  expect((await printedFile(bytes)).info.author).toBeFalsy();
+});
+
+const teaser = [
+  "Nobody has seen the sea for forty years now.",
+  "Then, one morning, it is at the door again.",
+];
+test.each([
+  ["a teaser", "Low Water", teaser.map((t) => line(":action", t)), teaser],
+  ["FADE IN:", "Low Water", [line(":transition", "FADE IN:")], ["FADE IN:"]],
+  ["a title page", "Tag", undefined, []],
+])("a PDF that begins with %s comes back whole", async (_, title, front, expected) => {
+  const scene = line(":scene", "INT. HALL - DAY", { format: { "page-break?": true } });
+  const document = documentOf([...(front ?? []), scene, line(":action", "Waves.")]);
+  const script = { title, "written-by": "Zoë" };
+  const settings = { "title-page?": !front };
+  const { bytes } = await scriptPdf({ ...source, script, document, settings }, noPictures);
+  const { fields, paragraphs } = await readAnyFile("a.pdf", bytes, false);
+  const texts = paragraphs.map(({ content }) => content?.t);
+  expect(texts).toEqual([...expected, "INT. HALL - DAY", "Waves."]);
+  expect(fields?.title).toBe(front ? undefined : title.toUpperCase());
+});
+
+test("no style sheet of an ePub has what shops refuse, and a Hebrew book is turned from the right", async () => {
+  const document = documentOf([line(":title", "שלום"), line(":general", "ים.")]);
+  const parts = unzipSync(epubFile(await bookOf(document, {}, noPictures), new Date()));
+  const all = Object.entries(parts).map(([name, bytes]) => (name.endsWith(".gif") ? "" : strFromU8(bytes)));
+  expect(all.join()).not.toContain("unicode-bidi");
+  expect(all.join()).toContain('page-progression-direction="rtl"');
 });
 
 test("the apostrophe of a PDF is the one that writers type, whatever sign stands for it there", async () => {

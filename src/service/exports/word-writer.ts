@@ -156,7 +156,10 @@ const pageNumber = new word.Paragraph({
   children: [new word.TextRun({ children: [word.PageNumber.CURRENT] })],
 });
 
-export function wordFile(book: Book): Promise<Uint8Array> {
+/** The paper of the United States and Canada. Everywhere else it is A4. */
+const LETTER = { width: 12240, height: 15840 };
+
+export function wordFile(book: Book, locale = ""): Promise<Uint8Array> {
   // Word goes on counting wherever the same list comes again, so each that begins at 1 is one of its own.
   const lists: string[] = [];
   const current: string[] = [];
@@ -223,7 +226,13 @@ export function wordFile(book: Book): Promise<Uint8Array> {
     },
     numbering: { config: lists.map((reference) => ({ reference, levels })) },
     footnotes: Object.fromEntries(footnotes),
-    sections: [{ children, footers: { default: new word.Footer({ children: [pageNumber] }) } }],
+    sections: [
+      {
+        properties: /^en-(?:US|CA)$/.test(locale) ? { page: { size: LETTER } } : {},
+        children,
+        footers: { default: new word.Footer({ children: [pageNumber] }) },
+      },
+    ],
   });
   return word.Packer.toBuffer(file);
 }
