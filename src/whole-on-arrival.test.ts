@@ -449,3 +449,20 @@ test.each(
   expect(linesOf(plain)).toEqual(expected);
   if (noted) expect(JSON.stringify([aside.cuts, aside.comments, aside.unprinted])).toContain(noted);
 });
+
+test("a novel whose chapters were typed as lines has them for headings", async () => {
+  const typed = [
+    ...["Chapter One", "Chapter Two"],
+    ...["Prologue", "The sea was calm.", "CHAPTER ONE", "Part of me wanted to run.", "Part II: The Mill"],
+  ];
+  const { paragraphs } = await arrived("a.docx", docx(typed.map((text) => paragraph(run(text)))));
+  expect(shown(paragraphs)).toEqual([
+    "general: Chapter One",
+    "heading-1: Chapter Two",
+    "heading-1: Prologue",
+    "general: The sea was calm.",
+    "heading-1: CHAPTER ONE",
+    "general: Part of me wanted to run.",
+    "heading-1: Part II: The Mill",
+  ]);
+});

@@ -21,6 +21,7 @@ type Conversion =
       readonly threads: readonly ImportedThread[];
       readonly "has-cuts?"?: boolean;
       readonly "words-only?"?: boolean;
+      readonly "has-tables?"?: boolean;
       /** Encoded dictionaries of a few each, so that the service can read them in steps. */
       readonly paragraphs: readonly string[];
       /** The whole in the form in which documents are kept. */
@@ -59,6 +60,7 @@ async function convert(upload: Upload): Promise<Conversion> {
     pictures: file.pictures,
     "has-cuts?": Boolean(file.cuts?.length),
     "words-only?": Boolean(file["words-only?"]),
+    "has-tables?": Boolean(file["has-tables?"]),
   };
 }
 

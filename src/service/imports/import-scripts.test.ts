@@ -313,7 +313,7 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     const { document } = await imported(running.ann, "edited.docx", file);
     const [item] = orderParagraphs({ document }, [":document", ":stash"]);
     expect(shown(orderParagraphs({ document }, childOrder(item!.id)))).toEqual([
-      "general: Suggested cuts",
+      "general: Suggested changes: [deleted], {added}",
       "general: Ann: She went [slowly ]home.",
     ]);
     expect(field((await upload(running.ann, "edited.docx", file)).body, "has-cuts?")).toBe(true);

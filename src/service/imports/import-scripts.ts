@@ -135,6 +135,7 @@ serveRoute("POST /import_scripts", async (request) => {
     return createdAnswer(script, {
       "has-cuts?": Boolean(result["has-cuts?"]),
       "words-only?": Boolean(result["words-only?"]),
+      "has-tables?": Boolean(result["has-tables?"]),
     });
   } catch (error) {
     // Whoever reads that it failed imports the file again, and needs the room for that.

@@ -101,6 +101,19 @@ function asProse(paragraph: Paragraph): readonly Paragraph[] {
   return [newParagraph(headingsOfScreenplays.get(kind) ?? ":general", { content })];
 }
 
+/** Lines that are typed as headings: "CHAPTER ONE", "Part II: The Mill". Any other word would make it a sentence. */
+const CHAPTER =
+  /^(?:(chapter|part|chapitre|partie|kapitel|teil|cap[ií]tulo|parte) [\p{L}\d-]+(?:(?::| ?[–—]| - ).*)?|prolog(?:ue)?|[eé]pilog(?:ue)?)$/iu;
+const chapterIn = (paragraph: Paragraph | undefined) => CHAPTER.exec(paragraph?.content?.t.trim() ?? "");
+
+function withTypedHeading(paragraph: Paragraph, index: number, all: readonly Paragraph[]): Paragraph {
+  const chapter = paragraph.kind === ":general" && chapterIn(paragraph);
+  if (!chapter) return paragraph;
+  // In a typed table of contents the next line begins alike.
+  const [word, next] = [chapter, chapterIn(all[index + 1])].map((found) => found?.[1]?.toLowerCase());
+  return word && word === next ? paragraph : { ...paragraph, kind: ":heading-1" };
+}
+
 /** So many letters fit on a title page above the title. */
 const MOST_ABOVE_TITLE = 500;
 
@@ -117,10 +130,12 @@ function proseOf({ paragraphs, fields, info, ...file }: ReadFile, name: string):
     page?.contact?.t,
   ];
   const lines = front.flatMap((text) => text?.split("\n") ?? []).filter(Boolean);
-  const found = [
+  const given = [
     ...lines.map((t) => newParagraph(":general", { content: { t } })),
     ...paragraphs.flatMap((each) => asProse(isCustom(each) ? { ...each, kind: ":action" } : each)),
   ];
+  const hasHeadings = given.some(({ kind }) => headingLevel(kind));
+  const found = hasHeadings ? given : given.map(withTypedHeading);
   // An author or a university may stand above it. Where there are several, or below a text, they are chapters.
   const [title, ...others] = found.filter(({ kind }) => kind === ":title");
   const above = title ? found.slice(0, found.indexOf(title)) : [];
@@ -191,7 +206,8 @@ export function documentOf(given: ReadFile, importer: Importer): Document {
   const isDocument = flavour === "plumetta";
   const file = isDocument ? given : { ...given, ...withPaddedNumbers(given) };
   const { beats = [], footnotes = [], unprinted = [], cuts = [] } = file;
-  const suggested = cuts.length > 0 ? [importer.cutsTitle || "Suggested cuts", ...cuts] : [];
+  const suggested =
+    cuts.length > 0 ? [importer.cutsTitle || "Suggested changes: [deleted], {added}", ...cuts] : [];
   const cut = withOmittedScenes(file, accountId);
   const cutWords = isDocument ? cut.paragraphs.map(({ content }) => content?.t ?? "") : [];
   const hasWords = file.paragraphs.some(

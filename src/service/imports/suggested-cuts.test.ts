@@ -26,3 +26,27 @@ test("a long paragraph is read at once", () => {
   const all = Array.from({ length: 100_000 }, () => pieces).flat();
   expect(notedCuts(all)).toEqual([`Ann: ${"[Yes. ]".repeat(100_000).trim()}`]);
 });
+
+const added = (run: string) => `<w:ins w:author="Ben"><w:r>${run}</w:r></w:ins>`;
+const kept = "<w:r><w:t>She went home, and nobody saw her there again. </w:t></w:r>";
+
+test.each([
+  ["an addition", added("<w:t>Quickly.</w:t>"), ["Ben: {Quickly.}"]],
+  [
+    "one beside a cut",
+    cut("<w:delText>Slowly</w:delText>") + added("<w:t>Surely.</w:t>"),
+    ["Ann, Ben: [Slowly]{Surely.}"],
+  ],
+  [
+    "what one adds and another cuts",
+    `<w:ins w:author="Ben">${cut("<w:delText>Gone.</w:delText>")}</w:ins>`,
+    ["Ann: [Gone.]"],
+  ],
+])("%s is noted with its sentence", (_, change, noted) => {
+  expect(suggestedCuts([partOf(kept + change)])).toEqual(noted);
+});
+
+test("of a text that was written with tracking on, only cuts are noted", () => {
+  const text = added("<w:t>All of this is new, from the first word to the last. </w:t>");
+  expect(suggestedCuts([partOf(text + cut("<w:t>Gone.</w:t>"))])).toEqual(["Ann: [Gone.]"]);
+});

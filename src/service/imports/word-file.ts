@@ -31,7 +31,7 @@ type WordTree = WordNode & {
   readonly notes: { resolve(reference: WordNode): Body | null };
   readonly comments: readonly Comment[];
 };
-type WordFile = Required<Pick<ReadFile, "comments" | "unprinted" | "cuts">> & {
+type WordFile = Required<Pick<ReadFile, "comments" | "unprinted" | "cuts" | "has-tables?">> & {
   readonly tree: WordTree;
   readonly styles: WordStyles;
 };
@@ -60,6 +60,7 @@ async function opened(bytes: Uint8Array): Promise<WordFile> {
     comments,
     unprinted: margins,
     cuts,
+    "has-tables?": findAll(tree!.children, "tableRow").some(({ children = [] }) => children.length > 1),
     styles,
   };
 }
@@ -344,7 +345,12 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
 
 const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(PAGE_BREAK, " "), ...marks });
 
-async function readAsScreenplay({ tree, comments, cuts, unprinted: margins }: WordFile): Promise<ReadFile> {
+async function readAsScreenplay({
+  tree,
+  unprinted: margins,
+  styles: _,
+  ...aside
+}: WordFile): Promise<ReadFile> {
   const unprinted = [...margins];
   const pictures = new Map<string, Uint8Array>();
   const footnoteOf = (reference: WordNode) => {
@@ -371,7 +377,7 @@ async function readAsScreenplay({ tree, comments, cuts, unprinted: margins }: Wo
       });
     startsPage = text.t.endsWith(PAGE_BREAK);
   }
-  return { ...readStyledLines(lines), pictures, comments, cuts, unprinted };
+  return { ...readStyledLines(lines), ...aside, pictures, unprinted };
 }
 
 export async function readDocx(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {

@@ -54,6 +54,7 @@ type Created = {
   readonly error?: string;
   readonly "has-cuts?"?: boolean;
   readonly "words-only?"?: boolean;
+  readonly "has-tables?"?: boolean;
 };
 
 declare module "../desk-state" {
@@ -220,7 +221,7 @@ handle(":scripts.new/create", (context, payload): Effects | undefined => {
       params: {
         ...(isImport && {
           "notes-title": text("desk/notes-from-import", "Notes from the import"),
-          "cuts-title": text("desk/suggested-cuts", "Suggested cuts"),
+          "cuts-title": text("desk/suggested-cuts", "Suggested changes: [deleted], {added}"),
         }),
         ...contentOf(state, request, metaData, template),
         ...(projectId && { "project-id": projectId }),
@@ -256,7 +257,7 @@ handle(":scripts.new/created", ({ state, text }, answer) => {
   const name = answer.filename ?? text("desk/imported-file", "Imported file");
   const cuts = text(
     "desk/cuts-carried-out",
-    '%1: words that somebody suggested to delete were left out. They are in the stash, in "Notes from the import".',
+    '%1: what somebody suggested to delete was left out, and what they added is in the text. The stash lists both, in "Notes from the import".',
     [name],
   );
   const wordsOnly = text(
@@ -264,10 +265,16 @@ handle(":scripts.new/created", ({ state, text }, answer) => {
     "%1: only the words could be read, not their italics, nor pictures. A .docx file brings them along.",
     [name],
   );
+  const tables = text(
+    "desk/tables-as-lines",
+    "%1: each row of a table is a line, with “|” between its cells.",
+    [name],
+  );
   const messages = [
     ...failuresOf(state),
     ...(answer.reply?.["has-cuts?"] ? [cuts] : []),
     ...(answer.reply?.["words-only?"] ? [wordsOnly] : []),
+    ...(answer.reply?.["has-tables?"] ? [tables] : []),
   ];
   const isDropped = answer["remaining-files"] !== undefined;
   const dialog = dialogOf(state);

@@ -36,10 +36,12 @@ export type ReadFile = {
   readonly comments?: readonly ReadComment[];
   /** Words that the file holds and doesn't print. */
   readonly unprinted?: readonly string[];
-  /** Sentences in which somebody has suggested to cut words. Those come in without them. */
+  /** Sentences in which somebody has suggested to cut or add words. They come in as if that were agreed. */
   readonly cuts?: readonly string[];
   /** How the words look, and the pictures, can't be read from such a file. */
   readonly "words-only?"?: boolean;
+  /** Each row of them is a line. */
+  readonly "has-tables?"?: boolean;
   /** Pictures that the file itself holds, by the source that their paragraphs name. */
   readonly pictures?: ReadonlyMap<string, Uint8Array>;
 };
