@@ -1,6 +1,6 @@
 // A finished text has the same words, notes, numbers and references on paper and in every file.
 import { paragraphsToHtml } from "@client/clipboard/html-writer";
-import { dict } from "@model/data";
+import { dict, dictById, values } from "@model/data";
 import { marked } from "@model/document/fixtures/marked";
 import { newParagraph } from "@model/document/new-paragraph";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
@@ -106,7 +106,10 @@ const ways: Readonly<Record<string, (id?: string) => string[] | Promise<string[]
       .replace(/^- \[ \]/gm, "☐")
       .replace(/^[#>] /gm, "")
       .split("\n"),
-  "plain text": (id) => plainTextFile({ document, ...language(id) }, text).split("\n"),
+  "plain text": (id) =>
+    plainTextFile({ document, ...language(id) }, text)
+      .replace(/^- \[ \]/gm, "☐")
+      .split("\n"),
 };
 
 test("a picture that is smaller than its file is as large in every file as on the screen", async () => {
@@ -170,7 +173,41 @@ test.each(Object.keys(ways))("a thesis is whole in %s, also half translated", as
       ...["[1] Twice a day.", "[2] Or once (Ash, 2020)."],
     ];
     expect([...lines.filter((words) => !isNote(words)), ...lines.filter(isNote)]).toEqual(
-      way === "plain text" ? expected.map((words) => words.replace(/\*|☐ /g, "")) : expected,
+      way === "plain text" ? expected.map((words) => words.replaceAll("*", "")) : expected,
     );
+  }
+});
+
+test("references stand below the heading that their writer has made for them, in every file", async () => {
+  const own = [
+    line(":heading-1", "3 References"),
+    line(":heading-1", "Appendix"),
+    line(":general", "Tables."),
+  ];
+  const long = {
+    ...document,
+    paragraphs: dictById([...values(document.paragraphs), ...own]),
+    "paragraph-order": [...document["paragraph-order"], ...own.map(({ id }) => id)],
+  };
+  const paragraphs = orderParagraphs({ document: long });
+  const book = await bookOf(long, {}, async () => undefined);
+  const printed = withEndnotes(printedDocument(long, {}));
+  const options = { imageFolder: "", citationStyle: undefined, elements: undefined };
+  const epub = unzipSync(epubFile(book, new Date(0)));
+  const files = {
+    print: paragraphsToHtml(orderParagraphs({ document: printed }), options),
+    Word: partOf(await wordFile(book), "word/document.xml"),
+    ePub: Object.keys(epub)
+      .filter((name) => name.includes("chapter"))
+      .sort()
+      .map((name) => strFromU8(epub[name]!))
+      .join(),
+    Markdown: documentToMarkdown({ document: long }, paragraphs),
+    "plain text": plainTextFile({ document: long }, paragraphs),
+  };
+  for (const [way, text] of Object.entries(files)) {
+    const places = ["3 References", "(2020). Why tides", "Appendix"].map((words) => text.lastIndexOf(words));
+    expect([way, places.toSorted((a, b) => a - b)]).toEqual([way, places]);
+    expect([way, text.match(/References/g)?.length]).toEqual([way, way === "ePub" ? expect.anything() : 1]);
   }
 });

@@ -1,5 +1,6 @@
 // What a draft holds beside its text, as sections of Markdown.
 
+import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -9,7 +10,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { nameOfBeat } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { isSourceContent } from "@model/notes/note-ops";
 import { beatAndInboxOrder } from "@model/outline/outline";
 import { inFlavourTerms } from "@model/product/flavour-terms";
@@ -101,9 +102,23 @@ export const documentMarkdownText = (draft: Draft): string =>
   outlineText(draft) +
   part(SECTION_SEPARATOR, section(draft, "Notes", draft.document.notes), "");
 
+/** The items of lists begin with the same signs as in Markdown. */
+function withListSigns(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
+  let order: number | undefined;
+  let orders: ListOrders = [];
+  return paragraphs.map((paragraph) => {
+    [order, orders] = nextListOrder(orders, paragraph);
+    const { kind, content = emptyRichText } = paragraph;
+    if (order === undefined) return paragraph;
+    const box = kind === ":list-check" ? `[${paragraph["checked?"] ? "x" : " "}] ` : "";
+    const sign = kind === ":list-numbered" ? `${order}. ` : `- ${box}`;
+    return { ...paragraph, content: { t: sign + content.t } };
+  });
+}
+
 /** Cues and right columns too, which aren't a paragraph's content. */
 const plainText = (paragraphs: readonly Paragraph[]): string =>
-  paragraphs
+  withListSigns(paragraphs)
     .flatMap((each) => [
       ...(each.character?.t ? [each.character] : []),
       each.content,

@@ -1,5 +1,5 @@
 // What paper and files show of a text is put together here. Whoever writes one only writes that down.
-import { formatBibliography } from "@model/document/citations/bibliography";
+import { entryParagraph, formatBibliography } from "@model/document/citations/bibliography";
 import {
   alikeInText,
   citationItem,
@@ -73,20 +73,36 @@ export function referencesOf(state: HoldsDocument, footnotes: readonly Paragraph
   }
 }
 
+/** What writers call their references, also as a numbered chapter. */
+const LIST_NAME =
+  /^(?:\d+\.? )?(?:references|bibliography|works cited|références|bibliographie|literatur(?:verzeichnis)?|referencias|bibliograf[ií]a)$/i;
+
+/** The writer's own heading for the references, if nothing is written below it. */
+const ownHeading = (paragraphs: readonly Paragraph[]): number =>
+  paragraphs.findLastIndex(({ kind, content }, index) => {
+    if (kind !== ":heading-1" || !LIST_NAME.test(content?.t.trim() ?? "")) return false;
+    const next = paragraphs.find(
+      (each, k) => k > index && (each.kind === ":heading-1" || each.content?.t.trim()),
+    );
+    return !next || next.kind === ":heading-1";
+  });
+
 type FinishedText = {
   readonly paragraphs: readonly Paragraph[];
   /** Those whose markers the text has; the first is number 1. */
   readonly notes: readonly Paragraph[];
+  /** Nothing where the text has them below a heading of the writer's. */
   readonly references: readonly RichText[];
   /** The document in the same language. */
   readonly state: HoldsDocument;
 };
 
-/** The paragraphs in the language of the translation, if there is one, with their notes and references. */
+/** The paragraphs in the language of the translation, if there is one, with their notes. Copied text has no references. */
 export function finishedText(
   given: HoldsDocument,
   paragraphs: readonly Paragraph[],
   translationId?: string | null,
+  hasReferences = true,
 ): FinishedText {
   const state = inTranslation(given, translationId);
   const own = withoutPageCuts(paragraphs.map((each) => asQuote(state, translated(each, translationId))));
@@ -94,12 +110,15 @@ export function finishedText(
   const cites = ({ id }: Paragraph) => footnoteCitation(state, id, citationStyle(state)) !== undefined;
   const footnotesOf = (holders: readonly Paragraph[]) => orderParagraphs(state, null, footnoteIds(holders));
   const notes = footnotesOf(text).filter((footnote) => !cites(footnote));
+  const references = hasReferences ? referencesOf(state, footnotesOf([...text, ...notes]).filter(cites)) : [];
+  const shown = withCitations(state, text);
+  const heading = ownHeading(shown);
   return {
     state,
-    paragraphs: withCitations(state, text),
+    paragraphs: heading < 0 ? shown : shown.toSpliced(heading + 1, 0, ...references.map(entryParagraph)),
     // Older ones have citations in their own text.
     notes: withCitations(state, notes),
-    references: referencesOf(state, footnotesOf([...text, ...notes]).filter(cites)),
+    references: heading < 0 ? references : [],
   };
 }
 

@@ -252,7 +252,12 @@ export function documentToMarkdown(
   given: readonly Paragraph[],
   words = fileWords,
 ): string {
-  const { state, paragraphs, notes, references } = finishedText(options, given, options["translation-id"]);
+  const { state, paragraphs, notes, references } = finishedText(
+    options,
+    given,
+    options["translation-id"],
+    !options["skip-references?"],
+  );
   const numbered = { ...options, ...state, footnotes: notes.map(({ id }) => id) };
   const footnotes = notes.map((each, k) => `[^${k + 1}]: ${inlineForm(numbered, each, each.content)}`);
   // A bare "@" keeps the rest of a speech from being read as anything else.
@@ -260,9 +265,7 @@ export function documentToMarkdown(
   const parts = [
     start + paragraphsToMarkdown(numbered, paragraphs).replace(/^\n+/, ""),
     footnotes.join("\n"),
-    references.length > 0 &&
-      !options["skip-references?"] &&
-      `# ${words.references}\n\n${referencesMarkdown(references)}`,
+    references.length > 0 && `# ${words.references}\n\n${referencesMarkdown(references)}`,
   ];
   return `${parts.filter(Boolean).join("\n\n")}\n`;
 }
