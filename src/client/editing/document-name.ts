@@ -19,6 +19,10 @@ declare module "@client/core/state/state" {
   }
 }
 
+/** Whether "Duplicate" has named the script, in any language. It is called so until its title line is another. */
+const isCopyOf = (title: string, name = ""): boolean =>
+  ["copy", "copie"].some((word) => name === `${title} (${word})`);
+
 const firstId = (state: State) => state.document?.["paragraph-order"][0];
 
 const namedScript = (state: State) => {
@@ -41,7 +45,8 @@ function naming(state: State): AppEvent | undefined {
   const follows = isOwn && state.edit?.["subscribed?"] && name === state.edit["title-name"];
   if (name && !follows) return undefined;
   const title = titleIn(state);
-  return title && title !== name ? event(":scripts/name", { "script-id": script.id, title }) : undefined;
+  const isOther = title && title !== name && !isCopyOf(title, name);
+  return isOther ? event(":scripts/name", { "script-id": script.id, title }) : undefined;
 }
 
 /** For a script that is called as its title line is. */
@@ -54,7 +59,9 @@ export const keepTitleOps = (state: State, id: ScriptId, title: string): readonl
 export function titleSeenOps(state: State, caretIn: ParagraphId): readonly PathOperation[] {
   const script = caretIn === firstId(state) ? namedScript(state) : undefined;
   const name = script?.title?.trim();
-  return script?.id && name && name === titleIn(state) ? keepTitleOps(state, script.id, name) : [];
+  if (!script?.id || !name) return [];
+  const title = titleIn(state);
+  return name === title || isCopyOf(title, name) ? keepTitleOps(state, script.id, name) : [];
 }
 
 /** For a paragraph that the writer has ended by starting another. */
