@@ -9,6 +9,7 @@ import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
+import { shownTranslationId } from "@client/core/state/translation-mode";
 import type { EditedDraft } from "@features/drafts/queries";
 import { snapshotDocument } from "@features/snapshots/records";
 import { type Dict, equal, lookup, type Path } from "@model/data";
@@ -148,7 +149,7 @@ function startExport(context: HandlerContext, payload: Events[":scripts/export"]
 
   const request = {
     ...(tabRequest(state, form, now) ?? exportRequest(state, topic, form, now)),
-    words: wordsOfFile(context.text),
+    words: wordsOfFile(context.text, document, shownTranslationId(state)),
   };
   if (form.format === ":fountain" || form.format === ":plain-text")
     return save(textFile(state, document, printFacts(state, topic, request, now)));
@@ -224,7 +225,7 @@ handle(
       title: fileNameOf(findScript(state, scriptId)),
       ext: textExtension(state),
       format: ":fountain",
-      body: deskExportText({ document, "image-folder": imageFolder(scriptId) }, wordsOfFile(text)),
+      body: deskExportText({ document, "image-folder": imageFolder(scriptId) }, wordsOfFile(text, document)),
     });
   },
 );

@@ -26,3 +26,21 @@ test.each<[string, string, ExportForm, string, boolean]>([
     "revision-indicators?": hasStars,
   });
 });
+
+test.each([
+  [
+    "of sides has their character",
+    true,
+    { "export-area": "sides", character: "Mara" },
+    /^Tide-MARA-current_draft_/,
+  ],
+  ["of a copy has what that is called", false, {}, /^Tide-Second_chapter_/],
+] as const)("the name of a file %s", (_, master, form, name) => {
+  const state = {
+    topic: [":drafts", "d"],
+    scripts: dict([["s", { id: "s", title: "Tide" }]]),
+    edit: { draft: { id: "d", "script-id": "s", master, description: "Second chapter" } },
+  } as unknown as State;
+  const request = exportRequest(state, [":drafts", "d"] as never, { format: ":pdf", ...form }, 0);
+  expect(request.title).toMatch(name);
+});

@@ -11,14 +11,17 @@ import { draftSnapshots, snapshotRecord } from "@features/snapshots/records";
 import { dateTimeText } from "@features/snapshots/texts";
 import { writerColors } from "@features/snapshots/tracking/writer-colors";
 import { dict, setOf, ValueSet } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { scriptLanguage } from "@model/document/script-language";
 import {
   type ChangeColors,
   type ExportForm,
   type ExportRequest,
   fileTitle,
-  type fileWords,
+  fileWords,
   markingRequest,
 } from "@model/files/export-form";
+import { inTranslation } from "@model/modes/translations";
 import { type ExportTopic, exportedDraftId } from "./export-state";
 
 /** The snapshot on the page; nothing for the draft itself. */
@@ -40,7 +43,10 @@ export function exportAddress(state: State, topic: ExportTopic): string {
 }
 
 function filenamePrefix(state: State, topic: ExportTopic, now: number): string {
-  if (topic[0] === ":drafts") return `current_draft_${dateTimeText(new Date(now))}`;
+  if (topic[0] === ":drafts") {
+    const draft = state.edit?.draft;
+    return `${(!draft?.master && draft?.description) || "current_draft"}_${dateTimeText(new Date(now))}`;
+  }
   if (topic[0] === ":snapshots/compare") return `compare_${topic[3]}_${topic[1]}`;
   if (topic[0] === ":snapshots/compare-current") return "";
   const name =
@@ -50,7 +56,9 @@ function filenamePrefix(state: State, topic: ExportTopic, now: number): string {
 
 function titleOf(state: State, topic: ExportTopic, request: ExportRequest, now: number): string {
   const prefix = filenamePrefix(state, topic, now).trim();
-  const name = fileTitle(fileNameOf(editedScript(state)) + (prefix && `-${prefix}`));
+  // Each actor gets a file of their own.
+  const character = request["export-area"] === "sides" && request.character?.toUpperCase();
+  const name = fileTitle([fileNameOf(editedScript(state)), character, prefix].filter(Boolean).join("-"));
   if (topic[0] === ":drafts") return name;
   return name + (request["unmark-ins?"] ? "" : "-changes") + (request["hide-del?"] ? "" : "-deletions");
 }
@@ -103,12 +111,20 @@ export const writersClock = (now: number) => ({
 });
 export type WritersClock = ReturnType<typeof writersClock>;
 
-export const wordsOfFile = (text: Text): typeof fileWords => ({
-  footnotes: text("footnotes", "Footnotes"),
-  references: text("references", "References"),
-  untitled: text("untitled", "Untitled"),
-  "written-by": text("written-by", "Written by"),
-});
+/** What stands below an English text is English, too, whatever the language of the window. */
+export function wordsOfFile(
+  text: Text,
+  document?: Document,
+  translationId?: string | null,
+): typeof fileWords {
+  const isEnglish = document && scriptLanguage(inTranslation({ document }, translationId)) === "en";
+  return {
+    footnotes: isEnglish ? fileWords.footnotes : text("footnotes", "Footnotes"),
+    references: isEnglish ? fileWords.references : text("references", "References"),
+    untitled: text("untitled", "Untitled"),
+    "written-by": text("written-by", "Written by"),
+  };
+}
 
 export function exportRequest(
   state: State,

@@ -32,7 +32,8 @@ const accountFolder = (service: Pick<Service, "settings">, accountId: string): s
 /** The name is part of the key, so that nobody can fetch the file as another type. */
 const fileName = (token: string, name: string): string => hashToken(`${token}/${name}`);
 
-const encodedName = (name: string): string =>
+/** For the header by which a file gets its name. */
+export const encodedName = (name: string): string =>
   encodeURIComponent(name.replace(/[\p{Cs}\p{Cc}/\\]/gu, "_")).replace(
     /['()*!]/g,
     (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,

@@ -1,4 +1,5 @@
 import { REFUSED_CLIP_PATH } from "@model/table-read/reading";
+import { encodedName } from "@service/exports/kept-exports";
 import { mediaAnswer } from "@service/requests/media";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
 import { notFound } from "@service/requests/request-checks";
@@ -42,8 +43,9 @@ serveRoute("GET /table_reads/:token", (request) => {
   const run = request.store.get(":read-throughs", request.named["token"]);
   const script = request.store.get(":scripts", run?.["script-id"]);
   if (run?.status !== "done" || !script || script["deleted-at"]) throw notFound();
+  const name = `${script.title || "Untitled"} ${run["inserted-at"].toISOString().slice(0, 10)}.mp3`;
   return soundAnswer(request, run.token, {
-    "content-disposition": 'attachment; filename="table-read.mp3"',
+    "content-disposition": `attachment; filename*=UTF-8''${encodedName(name)}`,
     "referrer-policy": "no-referrer",
   });
 });

@@ -89,6 +89,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     },
     Boolean(isPlumetta && !isIos) && {
       label: text("desk/export", "Export"),
+      description: text("desk/export-all", "With notes and stash"),
       icon: ":phosphor/export",
       "on-click": event(":scripts/desk-export", of),
     },

@@ -113,7 +113,7 @@ function Panel({ format }: { readonly format: ExportFormat }) {
     ":fdx": text("export/about-fdx", "The script with its title page, formats and beats, as an .fdx file."),
     ":docx": text(
       "export/about-word",
-      "The document with its headings, lists, footnotes and pictures, as a .docx file.",
+      "The document with its headings, lists, footnotes and pictures, as a .docx file. Comments stay here.",
     ),
     ":epub": text("export/about-epub", "An e-book with a chapter for each Heading 1."),
   };

@@ -27,7 +27,7 @@ const basicSummary = (form: ExportForm, text: Text): string =>
     !form["scene-numbers?"] && text("export/no-scene-numbers", "No scene numbers"),
     form["no-character-highlights?"] && text("export/highlights-off", "No highlights"),
     form.font && form.font !== "courier_prime" && fontNames[form.font],
-    form.watermark?.trim() && text("export/watermarked", "Watermarked"),
+    form.watermark?.trim() && text("export/watermarked", "Watermarked: %1", [form.watermark.trim()]),
   );
 
 const extrasSummary = (form: ExportForm, text: Text): string =>

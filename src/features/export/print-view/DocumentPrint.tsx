@@ -2,7 +2,9 @@ import { paragraphsToHtml } from "@client/clipboard/html-writer";
 import { event, handle } from "@client/core/loop/events";
 import { editedScript, editedScriptId, fileNameOf } from "@client/core/records/script-records";
 import { shownTranslationId } from "@client/core/state/translation-mode";
+import { useQuery } from "@client/core/views/view";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { classes } from "@client/ui/styles/colors";
 import { orderParagraphs } from "@model/document/paragraph";
 import { withHeldSpaces } from "@model/document/prose-look";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
@@ -37,7 +39,8 @@ handle(":scripts/print", ({ state, text }, options) => {
   const document = isExportTopic(topic) ? exportedDocument(state, topic) : undefined;
   if (!document) return;
   const settings = { "translation-id": shownTranslationId(state) };
-  const printed = withEndnotes(printedDocument(plainDocument(document), settings), wordsOfFile(text));
+  const words = wordsOfFile(text, document, settings["translation-id"]);
+  const printed = withEndnotes(printedDocument(plainDocument(document), settings), words);
   const paragraphs = orderParagraphs({ document: printed }).map(({ content, ...paragraph }) => ({
     ...paragraph,
     ...(content && { content: withHeldSpaces(content) }),
@@ -67,6 +70,7 @@ listenOnPage(({ dispatch, platform: { window } }) => {
 
 function PrintedDocument({ data }: PrintViewProps<string>) {
   const article = useRef<HTMLElement>(null);
+  const fontClass = useQuery(":layout/font-class");
   useLayoutEffect(() => {
     // The writer of the HTML escapes every word.
     if (article.current) article.current.innerHTML = data;
@@ -76,7 +80,7 @@ function PrintedDocument({ data }: PrintViewProps<string>) {
       <style>
         {"@page { margin: 1in; @bottom-center { content: counter(page); font: 9pt sans-serif } }"}
       </style>
-      <article ref={article} className="printed-document" />
+      <article ref={article} className={classes("printed-document", fontClass)} />
     </>
   );
 }
