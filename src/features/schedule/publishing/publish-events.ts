@@ -12,11 +12,11 @@ import type { Text } from "@client/core/views/translation";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { type Dict, dict, lookup, type Path } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
-import { scenesOf, taggingsByScene } from "@model/production/breakdown";
+import { scenesOf } from "@model/production/breakdown";
 import { defaultTags } from "@model/production/tags";
 import type { ProductionTag } from "@model/production/types";
 import { dateAt } from "@model/schedule/dates";
-import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
+import { missingTaggings } from "@model/schedule/publishing/missing-taggings";
 import type { StripsTarget } from "@model/schedule/publishing/publish";
 import {
   type BoardInfo,
@@ -130,9 +130,9 @@ const backToForm = (message: string): Effects => ({
 });
 
 /** A project that has no categories yet will get the usual ones. */
-function missingTaggings(state: State, tags: readonly ProductionTag[] | undefined): PublishModal {
+function taggingChoices(state: State, tags: readonly ProductionTag[] | undefined): PublishModal {
   const known = tags?.length ? tags : defaultTags.map((tag, k) => ({ ...tag, id: String(k) }));
-  const count = taggingsByScene(known, state)["auto-taggings"].size;
+  const { count } = missingTaggings(state, known);
   return { "auto-taggings-count": count, "add-auto-taggings?": count > 0 };
 }
 
@@ -144,7 +144,7 @@ handle(":schedule.sync/open-publish-modal", (context) => {
     "open?": true,
     status: projectId ? ":loading" : ":form",
     "snapshot-description": usualName(text),
-    ...missingTaggings(state, scheduleTags(state)),
+    ...taggingChoices(state, scheduleTags(state)),
   };
   return {
     "apply-ops": [{ p: modalPath, set: modal }],
@@ -206,7 +206,7 @@ handle(":schedule.sync/schedule-status-fetched", ({ state, text }, { "project-id
     "has-schedule?": status["schedule-master-id"] !== undefined,
     "script-count": status["script-count"],
     boards: status.boards,
-    ...missingTaggings(state, status.tags),
+    ...taggingChoices(state, status.tags),
     ...episodeChoices(status, scriptId),
   });
 });
@@ -294,9 +294,7 @@ handle(":schedule.sync/publish-with-taggings", (context, { tags = [], "run-id": 
     then: event(":schedule.sync/-publish", step),
     "on-stored-work": failed(id),
   });
-  const taggings = modalOf(state)["add-auto-taggings?"]
-    ? missingTaggingsOps(taggingsByScene(tags, state))
-    : [];
+  const taggings = modalOf(state)["add-auto-taggings?"] ? missingTaggings(state, tags).operations : [];
   const refusal = refusalOf(context, taggings);
   if (taggings.length > 0 && refusal) return { ...refusal, ...setting({ status: ":form", run: null }) };
   return {
