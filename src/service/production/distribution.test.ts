@@ -61,12 +61,17 @@ const missed = async (id: string) => {
   const links = field(await ada.ask([":distros/links", id]), "links") as readonly DistributionLink[];
   return links.flatMap((link) => (link["missed?"] ? [link.email] : []));
 };
-async function write(to: string, t: string, after: string | null = null): Promise<string> {
+async function write(
+  to: string,
+  t: string,
+  after: string | null = null,
+  kind: ":action" | ":scene" = ":action",
+): Promise<string> {
   const topic = [":drafts", to];
   await ada.connected();
   ada.send(":editor/open", { topic, "open-id": "open" });
   const { data } = await ada.next(":backend/opened");
-  const paragraphs = [newParagraph(":action", { content: { t } })];
+  const paragraphs = [newParagraph(kind, { content: { t } })];
   ada.send(":editor/opss", {
     topic,
     "envelope-id": randomUUID(),
@@ -211,6 +216,31 @@ test("revised pages are those with marks and those since the last distribution",
   await write(own.draft, "Snow.", long);
   await markSince({ "snapshot-id": (await infoOf(await prepared()))["snapshot-id"] });
   expect(await pages("next@example.com")).toEqual([expect.any(String), expect.stringContaining("Snow.")]);
+});
+
+test.each<readonly [string, sent: readonly (readonly string[])[], changed: readonly string[]]>([
+  ["a copy for a newcomer", [crew("team", 2), ["new@example.com"]], ["ROOM 1", "ROOM 2"]],
+  ["a trial to oneself", [crew("team", 2), ["ada@example.com"]], ["ROOM 1", "ROOM 2"]],
+  ["what one of three gets each week", [crew("team", 3), crew("team", 1), crew("team", 1)], ["ROOM 3"]],
+])("changes count since what the readers know: after %s", async (_, sent, changed) => {
+  const own = await newScript(ada);
+  const prepared = async () =>
+    String(thenOf(await ada.mutate(":production.distro/prepare", { "script-id": own.script }))["distro-id"]);
+  for (const [k, emails] of sent.entries()) {
+    await write(own.draft, `INT. ROOM ${k} - DAY`, null, ":scene");
+    await send(ada, await prepared(), emails);
+  }
+  await write(own.draft, `INT. ROOM ${sent.length} - DAY`, null, ":scene");
+  const { changelog } = await infoOf(await prepared());
+  expect(changelog?.match(/ROOM \d/g)?.sort()).toEqual(changed);
+});
+
+test("a schedule's paper is old once its schedule has changed", async () => {
+  const id = await prepare(ada);
+  const isOld = async () => ((await infoOf(id)) as { readonly "outdated?"?: boolean })["outdated?"];
+  expect(await isOld()).toBeFalsy();
+  await write(draft, "New.");
+  expect(await isOld()).toBe(true);
 });
 
 test("newer pages take the place of one's own that weren't sent, with their files", async () => {

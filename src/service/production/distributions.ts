@@ -57,11 +57,36 @@ const newestFirst = ({ store }: Service, scriptId: string) =>
     .find(":distros", "script-id", scriptId)
     .toSorted((a, b) => Number(b["sent-at"] ?? b["inserted-at"]) - Number(a["sent-at"] ?? a["inserted-at"]));
 
-/** Every change of the draft counts, also one that no page shows. */
+/**
+ * What the readers of the next one know: the newest that reached somebody who had got an earlier one, so that a copy for
+ * a newcomer hides no change from the others. What somebody sends to themselves is a trial.
+ */
+function lastKnown(request: SignedIn, scriptId: string): StoredDistribution | undefined {
+  const { store } = request;
+  const readersOf = ({ id, "sender-id": senderId }: StoredDistribution) => {
+    const own = store.get(":accounts", senderId)?.email;
+    return store.find(":distro-links", "distro-id", id).flatMap(({ email }) => (email === own ? [] : email));
+  };
+  const sent = newestFirst(request, scriptId)
+    .filter((each) => each["sent-at"] && each["snapshot-id"])
+    .map((each) => [each, readersOf(each)] as const)
+    .filter(([, readers]) => readers.length > 0);
+  return sent.find(([, readers], k) => {
+    const earlier = new Set(sent.slice(k + 1).flatMap(([, before]) => before));
+    return earlier.size === 0 || readers.some((email) => earlier.has(email));
+  })?.[0];
+}
+
+/** Every change of the draft counts, also one that no page shows. A schedule's papers have no snapshot, only their time. */
 function isOutdated({ store }: Service, distribution: StoredDistribution): boolean {
-  const snapshot = distribution["sent-at"] ? undefined : store.get(":snapshots", distribution["snapshot-id"]);
-  const last = snapshot && store.changes.last(snapshot["draft-id"]);
-  return last !== undefined && last["change-id"] > snapshot!["change-id"];
+  if (distribution["sent-at"]) return false;
+  const snapshot = store.get(":snapshots", distribution["snapshot-id"]);
+  const script = store.get(":scripts", distribution["script-id"]);
+  const last = store.changes.last(snapshot?.["draft-id"] ?? script?.["master-id"] ?? "");
+  if (!last) return false;
+  return snapshot
+    ? last["change-id"] > snapshot["change-id"]
+    : last["inserted-at"] > distribution["inserted-at"];
 }
 
 /** A PDF opens in a browser that may know no login, or another one, so its address names the reader. */
@@ -160,8 +185,7 @@ serveAction(":production.distro/prepare", async (request, params, { script, draf
   const { store, documents, account } = request;
   const snapshot = takeSnapshot(request, draft, { accountId: account.id });
   const { document } = documents.head(draft.id);
-  const lastSent = newestFirst(request, script.id).find((each) => each["sent-at"] && each["snapshot-id"]);
-  const base = store.get(":snapshots", lastSent?.["snapshot-id"]);
+  const base = store.get(":snapshots", lastKnown(request, script.id)?.["snapshot-id"]);
   const before =
     base && base.id !== snapshot.id
       ? await documents.atInTurns(draft.id, base["change-id"], account.id)

@@ -41,16 +41,21 @@ function useDefaults(
 /** What is sent isn't always of today. */
 function PagesFrom({ distribution }: OfDistribution) {
   const { text } = useApp();
-  const { "inserted-at": time, "outdated?": isOutdated } = distribution;
+  const { "inserted-at": time, "outdated?": isOutdated, info } = distribution;
   return (
     <p>
       {text("production/pages-from", "These pages are from %1.", [momentText(time)])}{" "}
       {isOutdated && (
         <b>
-          {text(
-            "production/outdated",
-            "The script has changed since. “New Distribution” takes its present pages.",
-          )}
+          {info.kind
+            ? text(
+                "production/outdated-schedule",
+                "The schedule has changed since. “Distribute” in the export dialog takes its present state.",
+              )
+            : text(
+                "production/outdated",
+                "The script has changed since. “New Distribution” takes its present pages.",
+              )}
         </b>
       )}
     </p>

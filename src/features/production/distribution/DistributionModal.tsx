@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { dateText, momentText } from "@client/core/views/time-text";
+import { momentText } from "@client/core/views/time-text";
 import { useMayChangeScript } from "@client/core/views/use-may";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
@@ -56,7 +56,7 @@ function ListEntry({ id, isSelected }: { readonly id: string; readonly isSelecte
       {headline && <span className="truncate f7">{headline}</span>}
       <small>
         <Sender distribution={distribution} />
-        {dateText(sentAt ?? distribution["inserted-at"])}
+        {momentText(sentAt ?? distribution["inserted-at"])}
       </small>
     </button>
   );
