@@ -61,6 +61,12 @@ export function revisionRange(all: Snapshots, id: string): Snapshots {
   return base < 0 ? older : older.slice(0, base + 1);
 }
 
+/** What a revision's pages are compared with. White ones are the text that revisions begin from, and so have no changes. */
+export function revisionBase(all: Snapshots, id: string): Snapshot | undefined {
+  const range = revisionRange(all, id);
+  return range[0]?.["revision-color"] === "white" ? range[0] : range.at(-1);
+}
+
 /**
  * The last one before it that has a name, where a colour alone is none. The first with a name holds all since the draft's
  * beginning, and an autosave what came after the one before.

@@ -7,7 +7,7 @@ import type { Document } from "@model/document/paragraph";
 import { fileTitle } from "@model/files/export-form";
 import { wholeOutline } from "@model/files/outline-data";
 import { hidesOutline, shownOutlineForm, shownPart } from "@model/merge/shown-part";
-import { revisionOf } from "@model/snapshots/snapshots";
+import { revisionBase, revisionOf } from "@model/snapshots/snapshots";
 import { dictionaryFor, languageTag } from "@model/spelling/dictionaries";
 import type { Snapshot } from "@service/drafts/records";
 import { encodeInTurns } from "@service/in-turns";
@@ -58,10 +58,20 @@ async function sourceOf(
   settings: ServiceRequest,
 ): Promise<PdfSource> {
   const { draft, script } = draftFor(service.store, accountId, version["draft-id"], "readonly");
-  const shown = version["snapshot-id"] ? snapshotIn(service, draft, version["snapshot-id"]) : undefined;
+  const asked = version["snapshot-id"] ? snapshotIn(service, draft, version["snapshot-id"]) : undefined;
   const baseId =
-    version["base-id"] ?? settings["tracking-base-id"] ?? (shown ? undefined : draft["tracking-base-id"]);
-  const base = baseId ? snapshotIn(service, draft, baseId) : undefined;
+    version["base-id"] ?? settings["tracking-base-id"] ?? (asked ? undefined : draft["tracking-base-id"]);
+  const since = baseId ? snapshotIn(service, draft, baseId) : undefined;
+  const snapshots = coloredSnapshots(service, draft);
+  // Changes count from a revision on as soon as it is filed. Until there are any, its own pages are the revised ones.
+  const changeId = asked?.["change-id"] ?? service.documents.head(draft.id)["change-id"];
+  const filed =
+    settings["export-area"] === "revisions" && since?.["revision-color"] && since["change-id"] === changeId
+      ? since
+      : undefined;
+  const shown = filed ?? asked;
+  const filedBaseId = filed && revisionBase(snapshots, filed.id)?.id;
+  const base = filedBaseId ? snapshotIn(service, draft, filedBaseId) : since;
   const isScript = settings.format === ":pdf" && !settings["outline?"];
   const isComments = settings["export-area"] === "comments";
   const parts = draft.info["excerpt-config"];
@@ -73,7 +83,6 @@ async function sourceOf(
     "diff-info": await diffInfoOfRange(service, draft, since.id, shown?.id),
   });
   // Also pages without marks, or with those since another version, name the revision that they have on the screen.
-  const snapshots = coloredSnapshots(service, draft);
   const revisedSinceId = (shown && settings["tracking-base-id"]) ?? draft["tracking-base-id"];
   const revisedSince = snapshots.find(({ id }) => id === revisedSinceId);
   const isRevised =
@@ -90,7 +99,7 @@ async function sourceOf(
     app: service.settings.flavour,
     now: new Date(),
     script,
-    settings: { ...settings, "export-settings": outlineForm, ...(!shown && { "hide-del?": true }) },
+    settings: { ...settings, "export-settings": outlineForm, ...(!asked && { "hide-del?": true }) },
     draft: {
       description: draft.description,
       "last-edited-at": lastEditedAt(service, draft),

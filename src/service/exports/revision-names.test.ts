@@ -116,3 +116,18 @@ test("a revision that was filed as white marks nothing as changed, as on the scr
   expect(await exported(`/revisions/${white}`, marks)).not.toContain("*");
   expect(await exported(`/revisions/${blue}`, marks)).toContain("*");
 });
+
+test("a revision that was just filed has its pages in the draft and in a distribution, but white has none", async () => {
+  ({ script, draft } = await newScript(ada));
+  const distro = { "export-settings": { "export-area": "revisions" } };
+  await ada.mutate(":scripts/update", { "script-id": script, "info-changes": { distro } });
+  const revised = { "export-area": "revisions", "revision-indicators?": true, "change-colors-blue?": true };
+  await write("RAIN");
+  await snapshot({ description: "First", "revision-color": "white", "track?": true });
+  const request = { format: ":pdf", "title-page?": false, ...revised };
+  expect((await ada.post(`/drafts/${draft}/export`, request)).status).toBe(422);
+  await write("MORE ");
+  await snapshot({ description: "Second", "revision-color": "blue", "track?": true });
+  expect(await exported("", revised)).toContain("MORE RAIN");
+  expect(await distributed()).toContain("MORE RAIN");
+});

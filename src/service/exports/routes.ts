@@ -1,4 +1,4 @@
-import { revisionRange } from "@model/snapshots/snapshots";
+import { revisionBase } from "@model/snapshots/snapshots";
 import { writeAuditLog } from "@service/audit-log/write";
 import type { Draft } from "@service/drafts/records";
 import { hourlyLimit } from "@service/requests/limits";
@@ -66,8 +66,5 @@ serveExport("/snapshots/:shown/compare/:base", ({ named }) => ({
 
 serveExport("/revisions/:shown", (request, draft) => {
   const { shown = "" } = request.named;
-  const range = revisionRange(coloredSnapshots(request, draft), shown);
-  // White pages are the text that revisions begin from, and so have no changes.
-  const base = range[0]?.["revision-color"] === "white" ? range[0] : range.at(-1);
-  return { "snapshot-id": shown, "base-id": base?.id };
+  return { "snapshot-id": shown, "base-id": revisionBase(coloredSnapshots(request, draft), shown)?.id };
 });
