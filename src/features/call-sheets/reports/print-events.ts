@@ -11,7 +11,7 @@ import type { Dict } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { dayById } from "@model/schedule/document";
 import { reportKindLabel } from "@model/schedule/reports";
-import type { Day } from "@model/schedule/types";
+import type { Day, IsoDate } from "@model/schedule/types";
 import { dayTemplateId, templateToShow } from "../editor/fetching";
 import { layoutOf, standInNotices } from "../editor/loading";
 import { saveNow } from "../editor/saving";
@@ -68,8 +68,8 @@ handle(":schedule.call-sheet/print-now", (context, wanted) => {
   const { state, now } = context;
   if (!state.document?.schedule) return;
   const source = freshSource(state);
-  const named = (kind: ":call-sheet" | ":oneliner", days = "All Days") => {
-    const title = productionExportTitle(state, now, reportKindLabel(kind), days);
+  const named = (kind: ":call-sheet" | ":oneliner", days = "All Days", date?: IsoDate) => {
+    const title = productionExportTitle(state, now, reportKindLabel(kind), days, date);
     return { title, filename: `${title}.pdf`, "distro?": wanted["distro?"] };
   };
   if (wanted["oneliner?"]) {
@@ -81,7 +81,7 @@ handle(":schedule.call-sheet/print-now", (context, wanted) => {
   if (!day || !sheet) return;
   const layout = layoutToPrint(state, day.id);
   const print = event(":print-view/open", {
-    ...named(":call-sheet", sheet.info["day-label"]),
+    ...named(":call-sheet", sheet.info["day-label"], sheet.info.date),
     kind: ":call-sheet",
     data: {
       day,

@@ -50,7 +50,7 @@ const closeExportModal = event(":schedule/close-export-modal");
 
 function sidesOf({ state, now }: HandlerContext, dayId: ParagraphId) {
   const { date, "day-label": label = "Day" } = derivedOf(scheduleAnalysis(state), dayId);
-  const title = productionExportTitle(state, now, reportKindLabel(":sides"), label);
+  const title = productionExportTitle(state, now, reportKindLabel(":sides"), label, date);
   return { title, date, scenes: daySceneRefs(state, dayId) };
 }
 

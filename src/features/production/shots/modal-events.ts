@@ -153,11 +153,8 @@ handle(":shot-list-mode/print-view", (context, asked = {}) => {
       ? ":storyboard"
       : ":shot-list";
   const [name, heading] = [printedName(context), target?.heading ?? allLabel];
-  const title = productionExportTitle(state, now, reportKindLabel(kind), heading);
-  const date =
-    asked["distro?"] && target?.kind === ":day"
-      ? derivedOf(scheduleAnalysis(state), target.id).date
-      : undefined;
+  const date = target?.kind === ":day" ? derivedOf(scheduleAnalysis(state), target.id).date : undefined;
+  const title = productionExportTitle(state, now, reportKindLabel(kind), heading, date);
   const data = { rows, name, heading, "created-at": new Date(now) };
   return {
     "dispatch-after": [
