@@ -16,6 +16,7 @@ import { changeFields } from "./set-fields";
 import {
   findTaggingByTitle,
   scriptNames,
+  storedNames,
   type TaggedRange,
   taggedRanges,
   taggingById,
@@ -116,14 +117,27 @@ export const elementTitled = (state: HoldsDocument, tagId: TagId, title: string)
 const elementNamed = (state: HoldsDocument, tagId: TagId, name: string): Tagging | undefined =>
   elementTitled(state, tagId, name) ?? elementFinder(taggingsOfTag(state, tagId))(tagId, name);
 
-/** Gives the words to the element of that category that has their name, or else to a new one. */
+/** Also merging gives an element the name that it has now. */
+function isRenamed(tagging: Tagging): boolean {
+  const names = storedNames(tagging);
+  return names.length > 0 && !names.includes(titleKey(tagging["tag-id"], taggingTitle(tagging)));
+}
+
+/**
+ * Gives the words to the element of that category that has their name, or else to a new one. An element that was renamed
+ * since can be refused those that stand for its former name.
+ */
 export function tagWordsOps(
   state: HoldsDocument,
   newId: ParagraphId,
   tagId: TagId,
   words: Words,
+  isMeant: (renamed: Tagging) => boolean = () => true,
 ): Operations {
-  const known = elementNamed(state, tagId, titleOf(words));
+  const title = titleOf(words);
+  const named = elementNamed(state, tagId, title);
+  const isFormerName = named && isRenamed(named) && !elementTitled(state, tagId, title);
+  const known = isFormerName && !isMeant(named) ? undefined : named;
   if (!known) return createTaggingOps(newId, tagId, words);
   const marks = markEntries([...rangesOf(state, known.id), words], known);
   return [...changeFields(known, { marks }), markOp(words, known.id)];
@@ -239,7 +253,7 @@ function mergeOne(
     ...changeFields(target, {
       marks,
       ...(scenes.length > 0 && { "scene-ids": setOf(scenes) }),
-      ...(isGone && { "script-names": setOf([...(target["script-names"] ?? []), ...scriptNames(source)]) }),
+      ...(isGone && { "script-names": setOf([...scriptNames(target), ...scriptNames(source)]) }),
     }),
     ...(isGone
       ? [...descriptionOps(target, source), ...pictureOps(target, source), ...subjectOps(state, fromId, toId)]

@@ -12,7 +12,7 @@ import { tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { taggingSceneIds } from "@model/production/breakdown";
-import { shortSceneLabel, taggingById } from "@model/production/taggings";
+import { findTaggingByTitle, shortSceneLabel, taggingById } from "@model/production/taggings";
 import type { Tagging, TagId } from "@model/production/types";
 import { useState } from "react";
 import { TagSelect, useVisibleTags } from "../tags/TagLabel";
@@ -139,8 +139,12 @@ function CreateTaggingModal() {
   const tags = useVisibleTags();
   const lastId = useQuery(":ui/setting-value", lastTagSetting);
   const [chosenId, setChosenId] = useState<TagId>();
-  // Ten props in a row are chosen once. Another project has other categories.
-  const tagId = chosenId ?? tags.find(({ id }) => id === lastId)?.id;
+  const ofTag = useQuery(":breakdown-mode/analysis")["taggings-by-tag"];
+  const withTitle = tags.filter(({ id }) => findTaggingByTitle(ofTag.get(id) ?? [], title));
+  // What is known already isn't made again under another category. Ten props in a row are chosen once. Another project
+  // has other categories.
+  const offered = withTitle.length > 0 ? withTitle : tags;
+  const tagId = chosenId ?? (offered.find(({ id }) => id === lastId) ?? withTitle[0])?.id;
   const create = () => {
     if (!title.trim() || !tagId) return;
     dispatch(event(":ui/set-value", { setting: lastTagSetting, value: tagId }));

@@ -17,9 +17,10 @@ import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { startSceneOps, tagWordsOps, type Words } from "@model/production/tagging-ops";
 import { type TaggedRange, taggedRanges, taggingById } from "@model/production/taggings";
-import type { TagId } from "@model/production/types";
+import type { Tagging, TagId } from "@model/production/types";
 import { mayWrite, warning } from "../modes/refusals";
 import { breakdownOf, edited, modeOps } from "../modes/state";
+import { productionTags } from "../tags/tag-queries";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -142,16 +143,27 @@ const caretAfter = (state: State, words: Omit<Words, "text">): Effects =>
     length: 0,
   });
 
+/**
+ * After "coat" became "Mara's grey coat", another "coat" is hers only in the scenes that have hers. People and sets are
+ * the same ones everywhere.
+ */
+function isMeantIn(state: State, tagId: TagId, sceneId: ParagraphId | undefined) {
+  const kind = productionTags(state).find(({ id }) => id === tagId)?.kind;
+  const { taggings } = breakdownOf(state);
+  return ({ id }: Tagging): boolean =>
+    kind === ":tag/cast" ||
+    kind === ":tag/set" ||
+    Boolean(sceneId && taggings.get(id)?.["scene-ids"].has(sceneId));
+}
+
 handle(":breakdown-mode/?tag-it", ({ state, newId }) => {
   const tagId = state.edit?.["breakdown-mode"]?.["active-tag-id"];
   const selected = selectedWords(state);
   if (!tagId || !selected?.text.trim()) return;
   const words = trimmed(selected);
   const sceneId = breakdownOf(state)["scene-of"].get(words["paragraph-id"]);
-  return mergeEffects(
-    edited([...tagWordsOps(state, newId(), tagId, words), ...startSceneOps(state, sceneId)]),
-    caretAfter(state, words),
-  );
+  const tagging = tagWordsOps(state, newId(), tagId, words, isMeantIn(state, tagId, sceneId));
+  return mergeEffects(edited([...tagging, ...startSceneOps(state, sceneId)]), caretAfter(state, words));
 });
 
 handle(":breakdown-mode/hide-popover", ({ state }, asked) => {

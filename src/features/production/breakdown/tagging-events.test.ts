@@ -3,10 +3,11 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
 import "@client/ui/overlays/prompt";
-import { dictById, type Keyword } from "@model/data";
+import { dict, dictById, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { type HoldsDocument, mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
 import {
   changeCategoryOps,
   createTaggingOps,
@@ -16,6 +17,7 @@ import {
 import { documentTaggings, taggedRanges, taggingTitle } from "@model/production/taggings";
 import { expect, test } from "vitest";
 import "./scene-events";
+import "./selection-events";
 import "./tagging-events";
 
 test("an element leaves the scene in which it is removed, and only with its last one it goes", () => {
@@ -138,4 +140,49 @@ test("a synopsis that two write at once keeps the words of both", () => {
     system.dispatch(event(":scenes/set-synopsis", { ...of, synopsis: shown }));
   }
   expect(orderParagraphs(system.state)).toMatchObject([{ synopsis: "Jon waits at noon. He yawns." }]);
+});
+
+test.each([
+  ["Mara", "Cast", "Mara Berg"],
+  ["coat", "Props", "coat"],
+  ["gun", "Props", "pistol"],
+])("in another scene than its own, the words %j in %s are the element %j", (words, tagId, title) => {
+  const script = ["INT. HALL", "Mara, coat, gun, pistol.", "INT. BAR", "Mara has a coat and a gun."].map(
+    (t, index) => newParagraph(index % 2 ? ":action" : ":scene", { content: { t } }),
+  );
+  const placeOf = (text: string, index: number) => {
+    const { id, content } = script[index]!;
+    const offset = content!.t.indexOf(text);
+    return { "paragraph-id": id, field: ":content", offset, length: text.length, text } as const;
+  };
+  const rename = (id: string, t: string): DocumentOperation => [
+    ":change-content",
+    { "paragraph-id": id, change: [{ p: id.length, i: t }] },
+  ];
+  let state: HoldsDocument = {
+    document: { paragraphs: dictById(script), "paragraph-order": script.map(({ id }) => id) },
+  };
+  for (const step of [
+    () => createTaggingOps("Mara", "Cast", placeOf("Mara", 1)),
+    () => ["coat", "gun", "pistol"].flatMap((id) => createTaggingOps(id, "Props", placeOf(id, 1))),
+    () => [rename("Mara", " Berg"), rename("coat", " of Mara")],
+    () => mergeTaggingsOps(state, ["gun"], "pistol"),
+  ])
+    state = applyDocumentOperations(state, step());
+  const { "paragraph-id": id, ...place } = placeOf(words, 3);
+  const tags = dict([
+    ["Cast", { id: "Cast", kind: ":tag/cast" }],
+    ["Props", { id: "Props" }],
+  ]);
+  const edit = {
+    draft: { id: "d", "script-id": "s" },
+    selection: { "focus-id": id, "order-path": mainOrder, focused: dict([[id, place]]) },
+    "breakdown-mode": { "active-tag-id": tagId },
+  };
+  const scripts = dict([["s", { id: "s", "project-production": { tags } }]]);
+  const system = testSystem({ state: { ...state, edit, scripts } as unknown as State });
+  system.dispatch(event(":breakdown-mode/?tag-it"));
+  const [range] = taggedRanges(orderParagraphs(system.state)[3]!);
+  const element = documentTaggings(system.state).find((each) => each.id === range?.["tagging-id"])!;
+  expect(taggingTitle(element)).toBe(title);
 });
