@@ -3,6 +3,7 @@ import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { placePrintView } from "@features/export/print-view/print-views";
 import type { ShotRow } from "@model/production/shot-targets";
+import { Fragment } from "react";
 import { ShotTableHead, ShotTableRow } from "./ShotTable";
 import { CardGrid, inGroupsOf } from "./Storyboard";
 
@@ -42,6 +43,8 @@ function EmptyPrint() {
   return <p className="production-empty">{text("shot-list/empty", "Empty shot list")}</p>;
 }
 
+const COLUMNS = 7;
+
 function PrintedShotList({ data }: Props) {
   const { text } = useApp();
   return (
@@ -52,7 +55,14 @@ function PrintedShotList({ data }: Props) {
         <tbody>
           {data.rows.map((row, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a shot may be listed under two days
-            <ShotTableRow key={index} row={row} isPrinted />
+            <Fragment key={index}>
+              {row["target-id"] !== data.rows[index - 1]?.["target-id"] && (
+                <tr>
+                  <th colSpan={COLUMNS}>{row["target-heading"]}</th>
+                </tr>
+              )}
+              <ShotTableRow row={row} isPrinted />
+            </Fragment>
           ))}
         </tbody>
       </table>

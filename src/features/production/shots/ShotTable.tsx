@@ -43,13 +43,15 @@ export function ShotTableRow({ row, isPrinted }: { readonly row: ShotRow; readon
   const shot = asShot(useQuery(":paragraph-raw", row["shot-id"]));
   const open = () => dispatch(event(":shot-list-mode/set-modal-shot", { "shot-id": row["shot-id"] }));
   const number = row["shot-number"];
+  // Paper can't be clicked to read the notes.
+  const name = shot?.title?.t ? shot.title : isPrinted && shot?.content?.t ? shot.content : undefined;
   return (
     <tr onClick={isPrinted ? undefined : open}>
       {/* The button lets the keyboard reach the row, whose click it becomes. */}
       <td className="shot-number" title={row["target-heading"]}>
         {isPrinted ? number : <button type="button">{number}</button>}
       </td>
-      <Cell value={shot?.title?.t ? shot.title : text("shot-list/untitled", "Untitled shot")} />
+      <Cell value={name ?? text("shot-list/untitled", "Untitled shot")} />
       <Cell value={shot?.["shot-type"]} />
       <Cell value={shot?.angle} />
       <Cell value={shot?.movement} />
