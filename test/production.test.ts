@@ -141,6 +141,27 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
   await button(page.getByRole("dialog"), "Delete").click();
   await sees(page, "No Wardrobe elements yet");
   await expect.poll(tagged, patient).toEqual({ marked: [], titles: ["Kitchen", "Nora"] });
+  await press(page, "Control+z");
+  await expect.poll(tagged, patient).toEqual({ marked: ["knife"], titles: ["Kitchen", "Nora", "knifes"] });
+});
+
+test("the name of a known prop and two Enters bring it into another scene", async () => {
+  const { draft, page } = await inBreakdown("author");
+  const props = async () =>
+    documentTaggings({ document: await ada.document(draft) }).map((each) => [
+      taggingTitle(each),
+      (each["scene-ids"]?.size ?? 0) + (each.marks?.length ? 1 : 0),
+    ]);
+  await selectLastLetters(page, "Rain ticks", 5);
+  await press(page, "p");
+  await expect.poll(props, patient).toEqual([["knife", 1]]);
+  await button(page, "Next scene").click();
+  await button(page, "Add tagging").click();
+  await page.keyboard.type("knife");
+  await press(page, "Enter");
+  await page.getByRole("dialog").getByRole("textbox").waitFor(patient);
+  await press(page, "Enter");
+  await expect.poll(props, patient).toEqual([["knife", 2]]);
 });
 
 test("a name that is being typed stays when a mode, a narrow window or the end of the page takes it away", async () => {
@@ -241,14 +262,16 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   await expect.poll(() => angle.innerText()).toBe("Low");
   await press(page, "Control+z");
   await expect.poll(() => angle.innerText()).toBe("None");
-  await button(page, "Storyboard").click();
   await page.evaluate(() => {
-    window.print = () =>
-      document.body.setAttribute(
-        "data-printed",
-        String(document.querySelectorAll(".storyboard-print-card").length),
-      );
+    window.print = () => {
+      const view = document.querySelector("#print-view");
+      document.body.dataset["headings"] = view?.querySelector("tbody th")?.textContent ?? "";
+      document.body.dataset["printed"] = String(view?.querySelectorAll(".storyboard-print-card").length);
+    };
   });
+  await button(page, "Export current view").click();
+  await page.locator("body[data-headings*='KITCHEN']").waitFor({ state: "attached" });
+  await button(page, "Storyboard").click();
   await button(page, "Export current view").click();
   await page.locator("body[data-printed='3']").waitFor({ state: "attached" });
   await page.reload();
@@ -286,8 +309,11 @@ test("a picture is dropped on a shot's box, the next one on its icon, and none r
   const { draft, page } = await inBreakdown("author");
   await chooseFromMenu(page, "Shot List Mode");
   await button(page, "Add shot").click();
-  for (const count of [1, 2]) {
-    const dataTransfer = await draggedPictures(page, "still.png");
+  for (const [count, ...names] of [
+    [1, "still.png"],
+    [3, "front.png", "back.png"],
+  ] as const) {
+    const dataTransfer = await draggedPictures(page, ...names);
     await page.getByLabel("Upload image").dispatchEvent("drop", { dataTransfer });
     await expect.poll(() => page.locator(".shot-tile").count(), patient).toBe(count);
   }

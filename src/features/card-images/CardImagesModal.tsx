@@ -96,8 +96,9 @@ function CardImages({ info }: { readonly info: CardImagesInfo }) {
   const drop = (drag: DragEvent) => {
     keepDrag(drag);
     setIsOver(false);
-    const [file] = drag.dataTransfer.files;
-    if (isWritable && file) dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
+    if (!isWritable) return;
+    for (const file of drag.dataTransfer.files)
+      dispatch(event(":cards/upload-character-pic", { "paragraph-id": id, file }));
   };
   const name = (card?.kind === ":production/tagging" ? card.content : card?.title)?.t ?? "";
   const title = text("board/images-for", "Images for %1", [name]);

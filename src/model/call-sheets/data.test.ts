@@ -5,6 +5,7 @@ import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import {
   boardDayIds,
   boardPath,
+  dayById,
   inboxOrder,
   resourceById,
   schedulePath,
@@ -146,6 +147,25 @@ test("a cast member is called anew every day, and by what stood on the resource 
   }
   const calls = days.map((id) => lookup(buildCallSheetData({ ...source, ...state }, id)?.talent, mara));
   expect(calls.map((row) => row?.["call-at"])).toEqual(["7:00", "", "6:00"]);
+});
+
+test("the crew stands by departments, and a note stays when its department has got another name", () => {
+  const tag = testTags.find(({ kind }) => kind === ":tag/crew")!;
+  let now = state;
+  for (const department of ["Camera", "Grip", "Camera"]) {
+    const member = { ...newResource(scheduleResources(now), tag, department), department };
+    now = after(now, appendOps(now, schedulePath(":resources"), [member]));
+    now = after(now, linkResourcesOps(now, strips[0]!, [member.id]));
+  }
+  const notes = dict([["Electric", "Rain covers"]]);
+  now = after(now, setFieldsOps(dayById(now, days[0]), { "department-notes": notes }));
+  const sheet = buildCallSheetData({ ...source, ...now, analysis: scheduleAnalysis(now) }, days[0])!;
+  expect(sheet["crew-order"].map((id) => lookup(sheet.crew, id)?.department)).toEqual([
+    "Camera",
+    "Camera",
+    "Grip",
+  ]);
+  expect(sheet.departments).toEqual(["Camera", "Grip", "Electric"]);
 });
 
 test("crew come with all others, or when the day's sheet calls them", () => {

@@ -2,6 +2,7 @@
 import { type Dict, dictById, entries, lookup } from "@model/data";
 import { clockText, formatDateShort } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
+import { groupBy } from "@model/production/group-by";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
 import { derivedOf, resourceUse } from "@model/schedule/derivation/result";
 import {
@@ -147,8 +148,13 @@ export function buildCallSheetData(
     talentRow(source, day, each, workStatus(source, board, day, each)),
   );
   const crewCall = clockText(day["crew-call"] ?? dayStart(boardSettings(source, board.id), day));
-  const crew = ofKind(":tag/crew").map((each) => crewRow(source, day, each, crewCall));
+  const byDepartment = groupBy(ofKind(":tag/crew"), ({ department }) => department ?? "");
+  const crew = [...byDepartment.values()].flat().map((each) => crewRow(source, day, each, crewCall));
   const background = ofKind(":tag/extra").map(backgroundRow);
+  const notes = dayDepartmentNotes(source, day.id).map(({ name, note }) => ({
+    name: departmentOfKey(name),
+    note,
+  }));
   return {
     info: {
       ...source.document?.format?.schedule?.info,
@@ -173,11 +179,9 @@ export function buildCallSheetData(
     "advance-schedule": dictById(advance),
     "advance-schedule-order": idsOf(advance),
     "advance-schedule-title": next && dayHeading(derivedOf(source.analysis, next["day-id"])),
-    departments: crewDepartments(source),
-    "department-notes": dayDepartmentNotes(source, day.id).map(({ name, note }) => ({
-      name: departmentOfKey(name),
-      note,
-    })),
+    // A note stays when its department has got another name since.
+    departments: [...new Set([...crewDepartments(source), ...notes.map(({ name }) => name)])],
+    "department-notes": notes,
     "key-contacts": dayKeyContacts(source, day.id),
     notice: dayNotice(source, day.id),
     "day-setting": daySettingOrDefault(source, day.id),

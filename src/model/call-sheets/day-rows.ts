@@ -6,6 +6,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { titleCase } from "@model/document/text-patterns";
 import { derivedOf, type ScheduleAnalysis } from "@model/schedule/derivation/result";
 import {
+  boardById,
   boardDayGroups,
   boardSettings,
   isStrip,
@@ -205,8 +206,10 @@ export function onelinerData(source: ReportSource, boardId: ParagraphId | undefi
       "board-order": dayItems(source, ids).map((item) => onelinerRow(source, item)),
     };
   });
+  const board = boardById(source, boardId);
+  const version = board?.["main?"] ? undefined : board?.label?.t.trim();
   return {
-    project: { name: source.projectName },
+    project: { name: [source.projectName, version].filter(Boolean).join(" – ") },
     "oneliner-days": days.filter((day) => day["board-order"].length > 0),
   };
 }

@@ -188,6 +188,9 @@ handle(":breakdown-taggings/remove-tagging", ({ state, text }, asked) => {
     return { dispatch: [remove] };
   // The prompt takes the modal's place.
   const back = event(":breakdown-taggings/open-modal", { "tagging-id": id });
+  // There the step is undone, too.
+  const workplace = state.edit?.history?.workplace;
+  const workThere = workplace ? [event(":window/work-in", workplace)] : [];
   const prompt = event(":ui.prompt/open", {
     message: text("breakdown/remove-question", "Remove tagging?"),
     info: paragraphId
@@ -201,7 +204,7 @@ handle(":breakdown-taggings/remove-tagging", ({ state, text }, asked) => {
       {
         label: text("delete", "Delete"),
         "primary-button?": true,
-        events: [remove, event(":breakdown-taggings/open-modal")],
+        events: [...workThere, remove, event(":breakdown-taggings/open-modal")],
       },
       { label: text("cancel", "Cancel"), events: [back] },
     ],

@@ -1,7 +1,7 @@
 import { keepDrag, staysInside } from "@client/ui/lists/drags";
 import { type DragEvent, useState } from "react";
 
-/** Makes an element take the first file that is dropped on it. */
+/** Makes an element take the files that are dropped on it. */
 export function useImageDrop(isAccepting: boolean, onFile: (file: File) => void) {
   const [isOver, setIsOver] = useState(false);
   const reach = (drag: DragEvent) => {
@@ -15,11 +15,11 @@ export function useImageDrop(isAccepting: boolean, onFile: (file: File) => void)
     onDragOver: reach,
     onDragLeave: (drag: DragEvent) => staysInside(drag) || setIsOver(false),
     onDrop(drop: DragEvent) {
-      const [file] = drop.dataTransfer.files;
+      const files = [...drop.dataTransfer.files];
       setIsOver(false);
-      if (!file) return;
+      if (files.length === 0) return;
       keepDrag(drop);
-      if (isAccepting) onFile(file);
+      if (isAccepting) files.forEach(onFile);
     },
   };
   return { isOver, handlers };
