@@ -574,6 +574,7 @@ test("a length follows the arrows and is stored in minutes", async () => {
     ["1.5", 90],
     ["10,5", 10 * 60 + 30],
     ["1.30", 90],
+    ["1.75", 105],
     [".5", 30],
   ] as const) {
     await page.getByLabel("Hours").focus();

@@ -35,3 +35,7 @@ export function formatMinutes12h(minutes: number): string {
 /** Minutes as hours and minutes: 75 is "01:15". */
 export const clockText = (minutes: number): string =>
   `${padded(Math.floor(minutes / 60), 2)}:${padded(minutes % 60, 2)}`;
+
+/** "1.5" and "1.75" hours have half an hour and three quarters behind the point, "1.30" has thirty minutes. */
+export const minutesBehindPoint = (digits: string): number =>
+  digits.length === 1 || Number(digits) > 59 ? Math.round(Number(`0.${digits}`) * 60) : Number(digits);

@@ -183,6 +183,9 @@ describe("values", () => {
     ["abc", undefined],
     ["-5", undefined],
     ["1:2:3", undefined],
+    ["1.5", 90],
+    ["0,75", 45],
+    ["1.30", 90],
   ])("the duration %j is %j", (typed, minutes) => expect(parseDuration(typed)).toBe(minutes));
 
   test.each([

@@ -1,3 +1,4 @@
+import { minutesBehindPoint } from "@model/document/dates";
 import { LINES_PER_PAGE, linesOfPageCount, pageCountOfLines } from "@model/document/screenplay/page-eighths";
 import { scriptWords, wordKey, wordKeys } from "@model/document/script-words";
 import type { ComplexityFactor, ComplexityScore, Day, ScheduleSettings, Sheet, Strip } from "./types";
@@ -79,11 +80,13 @@ const inRange = (value: number): number | undefined =>
 const withColon = (typed: string): string =>
   typed.trim().replace(/^(\d+)\s*h\s*(\d*)/i, (_, hours, minutes) => `${hours}:${minutes || "00"}`);
 
-/** Minutes from "1:30" or "130", "3" for hours, or "90" for minutes; nothing for anything else. */
+/** Minutes from "1:30", "1.5" or "130", "3" for hours, or "90" for minutes; nothing for anything else. */
 export function parseDuration(value: unknown): number | undefined {
   if (typeof value === "number") return inRange(Math.round(value));
   const text = typeof value === "string" ? withColon(value) : "";
   if (/^\d$/.test(text)) return Number(text) * 60;
+  const [, hours, behindPoint] = /^(\d*)[.,](\d\d?)$/.exec(text) ?? [];
+  if (behindPoint) return inRange(Number(hours) * 60 + minutesBehindPoint(behindPoint));
   const match = /^(?:(\d*):(?=\d\d?$)|(\d\d?)(?=[0-5]\d$))?(\d\d?)$/.exec(text);
   return match ? inRange(Number(match[1] ?? match[2] ?? 0) * 60 + Number(match[3])) : undefined;
 }

@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { isOnlyAway } from "@client/core/window/leaving";
-import { clockText } from "@model/document/dates";
+import { clockText, minutesBehindPoint } from "@model/document/dates";
 import { type AriaAttributes, type FocusEvent, type KeyboardEvent, type ReactNode, useRef } from "react";
 import { type Action, useAction } from "../buttons/action";
 import { Icon, type IconId } from "../icons/Icon";
@@ -140,7 +140,7 @@ export function DurationInput(props: DurationInputProps) {
   const most = convertInput("time", maxTime) as number;
 
   const numberIn = (digits: string) =>
-    way.current === "by-point" && digits.length === 1 ? Number(digits) * 6 : Number(digits);
+    way.current === "by-point" ? minutesBehindPoint(digits) : Number(digits);
 
   const change = (frame: HTMLElement) => {
     const [hourField, minuteField] = frame.querySelectorAll("input");
@@ -180,7 +180,8 @@ export function DurationInput(props: DurationInputProps) {
       onChange={(typed) => {
         const { parentElement: frame, value } = typed.target;
         const entered = value.replace(/\D/g, "");
-        const isOver = Number(entered) > max;
+        const isPartOfHour = part === "minutes" && way.current === "by-point";
+        const isOver = Number(entered) > max && !isPartOfHour;
         // "1030", "9:30" and "930" can be typed in one go.
         const [first = "", ...next] = part === "hours" && isOver ? entered : [isOver ? String(max) : entered];
         typed.target.value = first;
