@@ -1,9 +1,9 @@
 import { entries, lookup, setOf, type ValueSet, values } from "@model/data";
-import { findTagByName, normaliseTagName } from "@model/document/letter-case";
+import { findTagByName, nameKey, normaliseTagName } from "@model/document/letter-case";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { commonRanges } from "./dates";
-import { resourceById, scheduleItem, scheduleResources, sheetById } from "./document";
+import { plainLabel, resourceById, scheduleItem, scheduleResources, sheetById } from "./document";
 import type { DateRange, Day, Resource, Sheet, Strip } from "./types";
 import { DEFAULT_TRAVEL_MINUTES } from "./values";
 
@@ -229,9 +229,20 @@ export function commonAvailability(resources: readonly Resource[]): readonly Dat
 export const isLocated = ({ "address-info": place }: Resource): boolean =>
   typeof place?.latitude === "number" && typeof place.longitude === "number";
 
+/** "Ranch" for the sets "Ranch - Barn" and "Ranch - House". */
+export const locationName = (set: Resource): string | undefined =>
+  plainLabel(set)?.split(" - ")[0] || undefined;
+
+export const locationKey = (set: Resource): string => nameKey(locationName(set) ?? set.id);
+
+const isOnePlace = (a: Resource, b: Resource): boolean =>
+  locationKey(a) === locationKey(b) || Boolean(a.address && a.address === b.address);
+
+/** The time that was typed for the way; without one, the rooms of a house are no way apart. */
 export function travelMinutes(from: Resource | undefined, to: Resource | undefined): number {
   if (from?.id === to?.id) return 0;
-  return (from && lookup(to?.["moving-time"], from.id)) ?? DEFAULT_TRAVEL_MINUTES;
+  const usual = from && to && isOnePlace(from, to) ? 0 : DEFAULT_TRAVEL_MINUTES;
+  return (from && lookup(to?.["moving-time"], from.id)) ?? usual;
 }
 
 export const uniqueIdOf = (tagId: string, name: string) => [tagId, normaliseTagName(name)] as const;

@@ -88,7 +88,7 @@ import {
 } from "./operations/versions";
 import { emptySchedule } from "./publishing/publish";
 import { type ScriptStatus, suggestedEpisode } from "./publishing/status";
-import { needsOf } from "./resources";
+import { needsOf, travelMinutes } from "./resources";
 import {
   after,
   type Held,
@@ -495,6 +495,26 @@ describe("a board", () => {
     it.drop([boardOrder(it.state, it.boardId)[3]!], c);
     it.run((state) => duplicateBoardOps(state, it.boardId, new Date(0))?.ops);
     expect(countMoves(it.state, travelSets(it.state, b)!)).toBe(4);
+  });
+
+  test("rooms of one house and sets of one address are no way apart, unless a time is typed", () => {
+    const it = bench([
+      ["INT. RANCH - BARN - DAY"],
+      ["INT. RANCH - HOUSE - DAY"],
+      ["INT. PIER - DAY"],
+      ["INT. BOAT - DAY"],
+    ]);
+    const ways = () =>
+      [
+        ["Ranch - Barn", "Ranch - House"],
+        ["Ranch - House", "Pier"],
+        ["Pier", "Boat"],
+      ].map(([from, to]) => travelMinutes(it.resource(from!), it.resource(to!)));
+    expect(ways()).toEqual([0, 60, 60]);
+    for (const name of ["Pier", "Boat"]) it.run(() => setFieldsOps(it.resource(name), { address: "Pier 7" }));
+    expect(ways()).toEqual([0, 60, 0]);
+    it.run(() => movingTimeOps(it.resource("Ranch - House"), it.resource("Ranch - Barn").id, 20));
+    expect(ways()).toEqual([20, 60, 0]);
   });
 
   test("the inbox sorts by location, and groups by it", () => {

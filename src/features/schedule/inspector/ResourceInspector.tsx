@@ -204,7 +204,7 @@ function MovingTimes({ resource }: OfResource) {
       }))}
     />
   );
-  const usualLabel = text("default", "Default");
+  const usualLabel = text("schedule/other-places", "Other places");
   return (
     <Section title={text("schedule/moving-times", "Moving times")} tools={menu}>
       {usual.length > 0 && (

@@ -2,10 +2,10 @@ import { type Keyword, newId } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardStrips, groupById, idsOf, inboxOrder, itemsOf, schedulePath, stripById } from "../document";
-import { needsOf, resourceIndexOf } from "../resources";
+import { locationKey, locationName, needsOf, resourceIndexOf } from "../resources";
 import type { Group, Strip } from "../types";
 import { appendOps, type Ops, setFieldsOps } from "./basics";
-import { locationKey, locationName, reorderInboxOps } from "./sorting";
+import { reorderInboxOps } from "./sorting";
 
 const groupColors: readonly Keyword[] = [
   ":blue",

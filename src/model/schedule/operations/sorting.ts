@@ -1,21 +1,13 @@
 import { equal } from "@model/data";
-import { nameKey } from "@model/document/letter-case";
 import type { HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { boardPath, inboxOrder, plainLabel, sheetById, stripById } from "../document";
-import { needsOf, resourceIndexOf } from "../resources";
-import type { Resource } from "../types";
+import { boardPath, inboxOrder, sheetById, stripById } from "../document";
+import { locationKey, needsOf, resourceIndexOf } from "../resources";
 import { dayRank } from "../values";
 import { moveOps, type Ops } from "./basics";
 
 type Ids = readonly ParagraphId[];
 type SortKey = readonly (number | undefined)[];
-
-/** "Ranch" for the sets "Ranch - Barn" and "Ranch - House". */
-export const locationName = (set: Resource): string | undefined =>
-  plainLabel(set)?.split(" - ")[0] || undefined;
-
-export const locationKey = (set: Resource): string => nameKey(locationName(set) ?? set.id);
 
 /** For each strip the lowest number among the sets of its location, then the number of its own set. */
 export function stripSetSortKeys(state: HoldsDocument, stripIds: Ids): ReadonlyMap<ParagraphId, SortKey> {
