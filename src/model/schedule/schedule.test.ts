@@ -677,7 +677,7 @@ describe("automatic scheduling", () => {
     expect(it.picture()).toBe("D b 4 1 D 2 3 |");
   });
 
-  test("puts nothing beside scenes whose day is over, but fills a past day that has none", () => {
+  test("puts nothing on a day that is over", () => {
     const it = bench();
     for (const id of it.strips) it.type(id, ":shoot-duration", "4:00");
     for (const day of [0, 0, 0]) it.run((state) => dayBreakOps(state, it.day(day)));
@@ -686,7 +686,19 @@ describe("automatic scheduling", () => {
     const days = [0, 1, 2].map(it.day);
     expect(days.map((id) => it.derived(id).date)).toEqual(["2027-03-15", "2027-03-16", "2027-03-17"]);
     it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId, "2027-03-17"), it.boardId));
-    expect(it.picture()).toBe("D 1 D 3 4 D 2 D |");
+    expect(it.picture()).toBe("D 1 D D 2 3 D 4 |");
+  });
+
+  test("fills past days before the shoot has begun, and adds one for scenes that come after the last", () => {
+    const planned = (onDays: readonly number[]) => {
+      const it = bench();
+      for (const id of it.strips) it.type(id, ":shoot-duration", "4:00");
+      it.run((state) => dayBreakOps(state, it.day(0)));
+      for (const day of onDays) it.drop([it.strips[day]!], it.day(day));
+      it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId, "2027-05-17"), it.boardId));
+      return it.picture();
+    };
+    expect([planned([]), planned([0, 1])]).toEqual(["D 1 2 D 3 4 |", "D 1 D 2 D 3 4 |"]);
   });
 
   test("waits until all actors of a scene can come", () => {
@@ -1051,6 +1063,23 @@ describe("publishing", () => {
     it.run((state) => duplicateBoardOps(state, it.boardId, new Date(0))?.ops);
     expect(scheduleBoards(it.state)[1]).toMatchObject({ label: { t: "Main Schedule copy" } });
     expect(scheduleBoards(it.state).filter((board) => board["main?"])).toHaveLength(1);
+  });
+
+  test("a new version has the actor and the set that were chosen by hand, also after another publishing", () => {
+    const it = bench();
+    const [strip] = it.strips as [string];
+    it.run((state) => linkResourcesOps(state, strip, [it.resource("John").id]));
+    it.run((state) => swapSetOps(state, strip, it.resource("Ranch - House").id));
+    const needs = (id: string) => [it.names(id), needsOf(it.state, id).set?.id];
+    const chosen = needs(strip);
+    const newVersion = () => {
+      const { ops, "board-id": boardId } = appendBoardOps(it.state, {}, new Date(0));
+      it.run(() => ops);
+      return inboxOrder(it.state, boardId)[0]!;
+    };
+    expect(needs(newVersion())).toEqual(chosen);
+    it.become(published(it.state, it.script));
+    expect(needs(newVersion())).toEqual(chosen);
   });
 
   test("times that are typed while a newer version waits stay when the board goes over to it, and back", () => {

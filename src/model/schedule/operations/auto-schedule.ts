@@ -66,15 +66,18 @@ function autoScheduleInput(state: HoldsDocument, boardId: ParagraphId, today: Is
   const existing = boardDays(state, boardId);
   const count = existing.length + 2 * tasks.length;
   const dates = shootingDates(settings, count);
+  const isPast = (k: number) => today !== undefined && dates[k] !== undefined && dates[k] < today;
+  // Until a past day has scenes, each has room: people also plan before they set the dates right.
+  const hasBegun = existing.some((day, k) => isPast(k) && shotStrips(state, day.id).length > 0);
   const days = Array.from({ length: count }, (_, k): Candidate => {
     const day = existing[k];
     const own = shotStrips(state, day?.id).map(taskOf);
     const taken = own.reduce((sum, task, at) => sum + minutesAfter(own[at - 1], task), 0);
     const length = day?.length ?? settings["day-length"] ?? 0;
-    const date = dates[k];
-    // One without scenes has room: people also plan before they set the dates right.
-    const isOver = own.length > 0 && date !== undefined && today !== undefined && date < today;
-    return { day, date, minutes: isOver ? Number.NEGATIVE_INFINITY : length - taken, last: own.at(-1) };
+    // Scenes that come after the last day get a new one, whatever its date.
+    const isOver = hasBegun && day !== undefined && isPast(k);
+    const minutes = isOver ? Number.NEGATIVE_INFINITY : length - taken;
+    return { day, date: dates[k], minutes, last: own.at(-1) };
   });
   return { days, tasks };
 }

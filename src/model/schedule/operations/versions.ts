@@ -20,6 +20,7 @@ import {
   isStrip,
   itemsOf,
   latestScriptEntries,
+  mainBoard,
   placeOfRow,
   scheduleBoards,
   scheduleItem,
@@ -53,6 +54,17 @@ const emptyLists = {
   "calendar-views": [],
 };
 
+/** What somebody has assigned to a strip by hand. */
+const assignedByHand = ({
+  "linked-resource-ids": linked,
+  "unassigned-resource-ids": unassigned,
+  "override-set-resource-id": set,
+}: Strip): Partial<Strip> => ({
+  ...(linked && { "linked-resource-ids": linked }),
+  ...(unassigned && { "unassigned-resource-ids": unassigned }),
+  ...(set && { "override-set-resource-id": set }),
+});
+
 /** A board with one day, and a strip in its inbox for each sheet of its versions. The first one is the main one. */
 export function appendBoardOps(
   state: HoldsDocument,
@@ -80,8 +92,19 @@ export function appendBoardOps(
     "script-entries": scriptEntries,
     ...(isMain && { "main?": true }),
   };
+  // Each publishing makes other sheets of the same scenes.
+  const sceneOf = (sheetId: ParagraphId | null | undefined) => {
+    const sheet = sheetById(state, sheetId);
+    return sheet?.["scene-id"] ? sceneKey(sheet) : sheetId;
+  };
+  const planned = new Map(
+    boardStrips(state, mainBoard(state)?.id)
+      .filter((strip) => !strip["split-from"])
+      .map((strip) => [sceneOf(strip["sheet-id"]), assignedByHand(strip)]),
+  );
   const strips = sheetsInPushOrder(state, values(scriptEntries)).map((id) => ({
     ...newStripParagraph(id, board.id),
+    ...planned.get(sceneOf(id)),
     id: firstId(id, ":first-strip"),
   }));
   const day = { ...newDayParagraph(board.id), id: firstId(board.id, ":first-day") };
