@@ -1,7 +1,7 @@
 import { dict, entries, equal, getIn } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { sortProductionTags } from "@model/production/tags";
-import { entryById, scheduleBoards, scriptVersions } from "@model/schedule/document";
+import { entryById, scheduleBoards, scriptVersions, withoutOldBoards } from "@model/schedule/document";
 import { emptySchedule } from "@model/schedule/publishing/publish";
 import type { BoardInfo, ScheduleStatus, ScriptStatus } from "@model/schedule/publishing/status";
 import { episodeNumberOf, moveIdAfter } from "@model/schedule/strip-lists";
@@ -62,7 +62,7 @@ serveAction(":projects/create-schedule", (request, _, { project }) => {
 });
 
 const boardInfos = (document: Document | undefined): readonly BoardInfo[] =>
-  scheduleBoards({ document }).map((board) => ({
+  scheduleBoards(withoutOldBoards({ document })).map((board) => ({
     id: board.id,
     name: board.label?.t.trim() || "Untitled Board",
     description: [
@@ -71,6 +71,7 @@ const boardInfos = (document: Document | undefined): readonly BoardInfo[] =>
       ),
     ].join(", "),
     "main?": Boolean(board["main?"]),
+    "script-ids": Array.from(entries(board["script-entries"]), ([id]) => id),
   }));
 
 function snapshotDescription({ store }: Service, script: Script): string | undefined {

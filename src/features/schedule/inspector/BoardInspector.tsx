@@ -48,14 +48,27 @@ function UpdateMenu({ board }: OfBoard) {
   );
 }
 
+/** Publishing itself may still change the draft. */
+const PUBLISHING_MS = 60_000;
+
 function LinkedScript({ board, script }: OfBoard & { readonly script: ScheduledScript }) {
+  const { text } = useApp();
   const entry = useItem(lookup(board["script-entries"], script.id), ":schedule/snapshot");
+  // Only of drafts that are known here: a scheduler may not see every one.
+  const draft = lookup(useQuery(":draft-infos/all"), entry?.["draft-id"] ?? "");
   if (!entry) return null;
+  const [pushedAt, editedAt] = [entry["pushed-at"], draft?.["last-edited-at"]];
+  const isEdited = pushedAt && editedAt && Number(editedAt) - Number(pushedAt) > PUBLISHING_MS;
   return (
     <div className="linked-script">
       <p className="muted truncate">{script.title}</p>
       <p className="semibold truncate">{entryLabel(entry)}</p>
-      {entry["pushed-at"] && <p className="muted truncate">{momentText(entry["pushed-at"])}</p>}
+      {pushedAt && <p className="muted truncate">{momentText(pushedAt)}</p>}
+      {isEdited && (
+        <p className="muted truncate">
+          {text("schedule/edited-since", "Edited since: %1", [momentText(editedAt)])}
+        </p>
+      )}
     </div>
   );
 }

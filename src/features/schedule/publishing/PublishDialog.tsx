@@ -167,9 +167,19 @@ function Published({ modal }: Props) {
   const { navigate, text } = useApp();
   const focusOnce = useFocusOnce<HTMLButtonElement>();
   const draftId = modal["schedule-master-id"];
+  const behind = modal["board-behind"];
   return (
     <>
       <p className="muted f7">{text("schedule/published", "Current snapshot was published to schedule")}</p>
+      {behind && (
+        <p className="f7">
+          {text(
+            "schedule/board-behind",
+            "“%1” still has the earlier version. Press “Update” in the schedule to change that.",
+            [behind],
+          )}
+        </p>
+      )}
       <DialogButtons>
         <PrimaryButton
           ref={focusOnce}

@@ -44,6 +44,8 @@ export type PublishModal = {
   readonly "episode-number"?: number | null;
   readonly "add-strips?"?: boolean;
   readonly "add-strips-target"?: StripsTarget | null;
+  /** The name of the board that still has the script as it was published before. */
+  readonly "board-behind"?: string;
   /** The publication under way. It ends with the draft's other state, and its late steps then count for nothing. */
   readonly run?: { readonly id: string; readonly "waiting?"?: boolean } | null;
 };
@@ -164,6 +166,9 @@ handle(":schedule.sync/open-publish-modal", (context) => {
   };
 });
 
+const boardsWith = (boards: readonly BoardInfo[], scriptId: string) =>
+  boards.filter((board) => board["script-ids"].includes(scriptId));
+
 const usualBoard = (boards: readonly BoardInfo[] = []) => boards.find((board) => board["main?"]) ?? boards[0];
 
 /** The board that "Update schedule board" replaces. */
@@ -180,14 +185,16 @@ function episodeChoices(status: ScheduleStatus, scriptId: string): PublishModal 
   const number = episode ?? suggestedEpisode(infos, scriptId);
   // A board that has the script gets its new scenes by an update.
   const addsStrips = isSeries && number > 1 && !publishedId;
-  const board = usualBoard(status.boards);
+  const own = boardsWith(status.boards, scriptId);
+  const board = usualBoard(own.length > 0 ? own : status.boards);
   return {
     "script-episode": episode,
     "add-episode-number?": isSeries && episode === undefined,
     "episode-number": number,
     "add-strips?": addsStrips,
     // Without a board, setting the schedule up makes one with all scripts.
-    "add-strips-target": addsStrips && board ? { kind: ":existing", "board-id": board.id } : null,
+    "add-strips-target":
+      (addsStrips || own.length > 0) && board ? { kind: ":existing", "board-id": board.id } : null,
   };
 }
 
@@ -320,11 +327,18 @@ handle(":schedule.sync/-publish", ({ state, now }, step) => {
   };
 });
 
-handle(":schedule.sync/published", ({ state }, done) =>
-  isRunning(state, done)
-    ? setting({ status: ":published", run: null, "schedule-master-id": done["schedule-master-id"] })
-    : undefined,
-);
+handle(":schedule.sync/published", ({ state }, done) => {
+  if (!isRunning(state, done)) return;
+  const modal = modalOf(state);
+  const board = modal["update-board?"] ? undefined : boardToUpdate(modal);
+  const isBehind = board?.["script-ids"].includes(editedScriptId(state) ?? "");
+  return setting({
+    status: ":published",
+    run: null,
+    "schedule-master-id": done["schedule-master-id"],
+    "board-behind": isBehind ? board?.name : undefined,
+  });
+});
 
 handle(":schedule.sync/publish-error", (context, failure) => {
   if (!isRunning(context.state, failure)) return;

@@ -10,6 +10,7 @@ export type BoardInfo = {
   /** The versions that it shoots. */
   readonly description: string;
   readonly "main?": boolean;
+  readonly "script-ids": readonly string[];
 };
 
 export type ScriptStatus = {
