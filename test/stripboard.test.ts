@@ -243,6 +243,20 @@ test("strips are planned, and days held, by keys alone", async () => {
   }
 
   await page.setViewportSize({ width: 1440, height: 900 });
+  // Tab leads from cell to cell, as in any table.
+  const pier = strip(board(page), "Pier");
+  await cell(pier, ":shoot-duration").click();
+  await press(page, "Enter");
+  await page.keyboard.type("2:15");
+  await press(page, "Tab");
+  const next = await page.locator("#schedule-chosen").getAttribute("data-column");
+  expect(next).not.toBe(":shoot-duration");
+  await page.keyboard.type("7");
+  await press(page, "Enter");
+  await cell(pier, ":shoot-duration").getByText("02:15").waitFor();
+  await cell(pier, next!).getByText("7").waitFor();
+  await lists(board(page), "Day 1, Boat, Pier, Day 2");
+
   await show(page, "DOOD");
   await page.locator(".resource-row", { hasText: "Mara" }).waitFor(patient);
   await page.getByRole("grid").focus();

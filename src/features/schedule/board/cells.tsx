@@ -63,7 +63,7 @@ export function ValueInput({
     key.preventDefault();
     key.stopPropagation();
     const field = key.currentTarget;
-    const isMistake = field.hasAttribute(OPENED_BY_LETTER) && field.value.length < 2;
+    const isMistake = field.hasAttribute(OPENED_BY_LETTER) && /^\D?$/.test(field.value);
     if (key.key === "Escape" && isMistake) pending.current = undefined;
     leaveCell(field);
     if (key.key === "Escape") onEscape?.();

@@ -6,6 +6,7 @@ import { usePlaceName } from "@client/ui/kept-places";
 import { useListInPlace } from "@client/ui/lists/use-list-in-place";
 import { classes } from "@client/ui/styles/colors";
 import type { Keyword } from "@model/data";
+import { columnSpec } from "@model/schedule/row-fields";
 import type { ViewKind } from "@model/schedule/views/views";
 import { defaultRangeExtractor, type Range } from "@tanstack/react-virtual";
 import {
@@ -27,7 +28,7 @@ import { isRowDrag, leaveProps } from "../board/gestures";
 import { columnHeader } from "../views/table-texts";
 import type { Column } from "../views/view-queries";
 import { DaysInSight, useDaysInSight } from "./days-in-sight";
-import { OPENED_BY_LETTER } from "./leave-cell";
+import { leaveCell, OPENED_BY_LETTER } from "./leave-cell";
 import { useResize } from "./use-resize";
 
 /** On paper a table has all its rows, and nothing in it is selected, pinned or edited. */
@@ -151,12 +152,22 @@ function showColumn(scroller: HTMLElement, columns: readonly Column[], index: nu
   scroller.scrollLeft = Math.min(Math.max(scroller.scrollLeft, least), most);
 }
 
+function isEditable({ key }: Column): boolean {
+  const spec = columnSpec(":strip", key);
+  return Boolean(spec?.["edit-type"] && !spec["readonly?"]);
+}
+
+/** The field of the selected cell, if Tab is pressed in it. */
+const fieldLeftByTab = ({ key, target }: KeyboardEvent): HTMLElement | undefined =>
+  key === "Tab" && target instanceof HTMLInputElement && target.closest(`#${CHOSEN_ID}`) ? target : undefined;
+
 /**
  * The keys of a table that has the focus itself: the arrows move the selection, Enter edits it, and what is typed
- * takes the place of its value.
+ * takes the place of its value. Tab leads from a cell that is edited to the next one that can be.
  */
 function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEvent<HTMLElement>): void {
-  if (key.target !== key.currentTarget) return;
+  const left = fieldLeftByTab(key);
+  if (key.target !== key.currentTarget && !left) return;
   const rows = ids.filter((id) => answerNow(app, ":schedule/item", id));
   const selection = answerNow(app, ":schedule/selection");
   const row = rows.indexOf(selection?.["row-id"] ?? "");
@@ -167,6 +178,16 @@ function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEven
     app.dispatch(event(":schedule/select-row", { "row-id": id, column: columns[toColumn]?.key }));
     showColumn(key.currentTarget.parentElement!, columns, toColumn);
   };
+  if (left) {
+    const next = key.shiftKey
+      ? columns.findLastIndex((each, k) => k < column && isEditable(each))
+      : columns.findIndex((each, k) => k > column && isEditable(each));
+    if (next < 0) return;
+    key.preventDefault();
+    leaveCell(left);
+    select(row, next);
+    return;
+  }
   const edit = () => {
     const row = selectedRowIn(key.currentTarget);
     const field = row?.querySelector<HTMLElement>("input, [contenteditable=true]");
