@@ -45,6 +45,12 @@ async function twoDays() {
 const openEntry = (page: Page, name: string) =>
   page.locator(".schedule-entry").getByText(name, { exact: true }).click(patient);
 
+/** Otherwise it opens on the next day of the shoot. */
+async function openFirstSheet(page: Page): Promise<void> {
+  await page.locator(".day-row").first().click(patient);
+  await openEntry(page, "Call Sheet");
+}
+
 const pagesOf = async (pdf: Uint8Array) => (await extractText(new Uint8Array(pdf))).text;
 
 /** The text of each sheet of paper. */
@@ -63,7 +69,7 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   const sheet = page.locator("#call-sheet-editor");
   const tile = (name: string) => button(page.locator(".call-tiles"), name);
 
-  await openEntry(page, "Call Sheet");
+  await openFirstSheet(page);
   await sheet.getByText("Day 1 of 2").waitFor(patient);
   await button(page, "Templates").click();
   await button(page, "Edit").click(patient);
@@ -103,7 +109,7 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   await sheet.getByLabel("Location").last().fill("Chapel yard");
   await page.reload();
 
-  await openEntry(page, "Call Sheet");
+  await openFirstSheet(page);
   await button(page, "Next").click(patient);
   await sheet.getByText("Life jackets").waitFor(patient);
   await sheet.locator("img").waitFor();

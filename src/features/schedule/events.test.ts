@@ -1,13 +1,16 @@
 import { type AppEvent, event } from "@client/core/loop/events";
+import { question } from "@client/core/views/queries";
 import { TestBrowser, type TestWindow } from "@client/sync/test-window";
 import { dict, entries, keys, lookup, size } from "@model/data";
 import { taggingsByScene } from "@model/production/breakdown";
 import type { ProductionTag } from "@model/production/types";
+import { addDays, shootingDates } from "@model/schedule/dates";
 import {
   boardById,
   boardDayGroups,
   boardDayIds,
   boardOrder,
+  boardSettings,
   inboxOrder,
   latestScriptEntries,
   newestVersion,
@@ -23,6 +26,7 @@ import { sceneParagraphs } from "@model/schedule/test-schedule";
 import { field, newScript, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, expect, test } from "vitest";
 import "@client/core/records/mutate";
+import "@client/core/views/query-table/document";
 import "@client/sync/undo";
 import "@client/ui/interface-state";
 import "./late";
@@ -544,4 +548,33 @@ test("the first version of a later episode brings strips, and the dialog offers 
   };
   expect(await offersStrips(await newScript(client, project))).toBe(true);
   expect(await offersStrips(await publishScript([["INT. LOFT - DAY"]]))).toBe(false);
+});
+
+test("with scenes that have no day yet, two clicks cut dates out of what is the whole shoot", async () => {
+  const jon = scheduleResources(window.state).find(({ content }) => content?.t.toUpperCase() === "JON")!.id;
+  const of = { "resource-id": jon };
+  const boardId = shownBoardId(window.state)!;
+  expect(inboxOrder(window.state, boardId).length).toBeGreaterThan(0);
+  await edits(event(":schedule.resource/set-available-whole-shoot", of));
+  const [shoot] = resourceById(window.state, jon)!["available-dates"]!;
+  const [first, last] = [addDays(shoot!.from, 1), addDays(shoot!.from, 2)];
+  for (const date of [first, last])
+    window.app.dispatch(event(":schedule.resource/edit-date-col", { ...of, date }));
+  expect(resourceById(window.state, jon)!["available-dates"]).toEqual([
+    { from: shoot!.from, to: shoot!.from },
+    { from: addDays(last, 1), to: shoot!.to },
+  ]);
+});
+
+test("papers are offered for the next shooting day", () => {
+  const boardId = shownBoardId(window.state)!;
+  const ids = boardDayIds(window.state, boardId);
+  const dates = shootingDates(boardSettings(window.state, boardId), ids.length);
+  const next = (after: string) =>
+    ids.indexOf(String(window.app.ask(question(":schedule/first-day-id", after))));
+  expect([next("2000-01-01"), next(dates[0]!), next("9000-01-01")]).toEqual([
+    0,
+    Math.min(1, ids.length - 1),
+    ids.length - 1,
+  ]);
 });

@@ -4,6 +4,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { OrderableList } from "@client/ui/lists/OrderableList";
 import { classes } from "@client/ui/styles/colors";
+import { dateAt } from "@model/schedule/dates";
 import type { ViewKind } from "@model/schedule/views/views";
 import type { ReactNode } from "react";
 import { CategoryLabel } from "../resources/parts";
@@ -91,6 +92,9 @@ export function ViewsList() {
   );
 }
 
+/** Naming them keeps the filter and the columns. */
+const allScripts = { "script-id": null, "entry-id": null };
+
 export function SheetsList() {
   const { text } = useApp();
   const scripts = useScheduledScripts();
@@ -100,7 +104,10 @@ export function SheetsList() {
       <Entry
         icon=":phosphor/file-text"
         isActive={useIsDefault(":sheet") && !scriptId}
-        click={event(":schedule.views/set-active", { mode: ":sheet" })}
+        click={event(":schedule.views/set-active", {
+          mode: ":sheet",
+          ...(scriptId && { subject: allScripts }),
+        })}
       >
         {text("schedule/all-sheets", "All Sheets")}
       </Entry>
@@ -119,10 +126,13 @@ export function SheetsList() {
   );
 }
 
+/** So far into the night, the papers are still those of the day that comes. */
+const NIGHT_MS = 6 * 3_600_000;
+
 function ExportsList() {
   const { text } = useApp();
   const inspected = useItem(useQuery(":schedule/inspected")?.id, ":schedule/day");
-  const firstId = useQuery(":schedule/first-day-id");
+  const firstId = useQuery(":schedule/first-day-id", dateAt(Date.now() - NIGHT_MS));
   const dayId = inspected?.id ?? firstId;
   return (
     <div className="schedule-list">

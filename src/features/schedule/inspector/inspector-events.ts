@@ -2,10 +2,12 @@ import { event, handle } from "@client/core/loop/events";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { ParagraphId } from "@model/document/rich-text";
-import { boardDayIds, itemsOf, sheetById } from "@model/schedule/document";
+import { shootingDates } from "@model/schedule/dates";
+import { boardDayIds, boardSettings, itemsOf, sheetById } from "@model/schedule/document";
 import { daySheetIds } from "@model/schedule/lookups";
 import { latestId } from "@model/schedule/operations/versions";
 import type { PlaceSuggestion } from "@model/schedule/places";
+import type { IsoDate } from "@model/schedule/types";
 import { scheduleQuery } from "../queries";
 import { inSchedule } from "../state";
 
@@ -38,7 +40,8 @@ declare module "@client/core/views/queries" {
   interface Queries {
     ":autocompleter.maps/search": () => AddressSearch | null | undefined;
     ":schedule/open-comment-id": () => string | null | undefined;
-    ":schedule/first-day-id": () => ParagraphId | undefined;
+    /** The first one after that date. Without dates it is the board's first, after the shoot its last. */
+    ":schedule/first-day-id": (after: IsoDate) => ParagraphId | undefined;
     ":schedule/day-has-shots?": (dayId: ParagraphId) => boolean;
   }
 }
@@ -48,7 +51,11 @@ pathQueries({
   ":schedule/open-comment-id": inSchedule(":open-comment-id"),
 });
 
-scheduleQuery(":schedule/first-day-id", (shown) => boardDayIds(shown, shown.boardId)[0]);
+scheduleQuery(":schedule/first-day-id", (shown, after) => {
+  const ids = boardDayIds(shown, shown.boardId);
+  const dates = shootingDates(boardSettings(shown, shown.boardId), ids.length);
+  return ids.find((_, k) => !dates[k] || dates[k] > after) ?? ids.at(-1);
+});
 scheduleQuery(":schedule/day-has-shots?", (shown, dayId) =>
   itemsOf(shown, daySheetIds(shown, dayId), sheetById).some((sheet) => sheet["shot-list"]?.length),
 );

@@ -11,6 +11,7 @@ import {
   toIsoDate,
 } from "@model/schedule/dates";
 import { boardDayIds, boardSettings, resourceById } from "@model/schedule/document";
+import { unplannedStrips } from "@model/schedule/operations/auto-schedule";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import type { AvailabilityStatus, DateRange, IsoDate, Resource } from "@model/schedule/types";
 import { editing, inSchedule, shownBoardId } from "../state";
@@ -63,7 +64,9 @@ handle(":schedule.resource/set-available-whole-shoot", ({ state }, { "resource-i
   const boardId = shownBoardId(state);
   const settings = boardSettings(state, boardId);
   const from = settings["shooting-date"];
-  const to = nthShootingDate(settings, boardDayIds(state, boardId).length - 1);
+  // Strips without a day get some that aren't there yet: as many as automatic scheduling may add.
+  const added = boardId ? 2 * unplannedStrips(state, boardId).length : 0;
+  const to = nthShootingDate(settings, boardDayIds(state, boardId).length + added - 1);
   return from && to && from <= to ? changing(state, id, { "available-dates": [{ from, to }] }) : undefined;
 });
 

@@ -7,8 +7,8 @@ import { WeekdayPicker } from "@client/ui/inputs/WeekdayPicker";
 import { DayPicker } from "@client/ui/pickers/DayPicker";
 import { setOf } from "@model/data";
 import { clockText } from "@model/document/dates";
-import { calendarDateOf, toIsoDate } from "@model/schedule/dates";
-import type { ScheduleSettings, SettingKey } from "@model/schedule/types";
+import { calendarDateOf, toIsoDate, weekdayOf } from "@model/schedule/dates";
+import type { IsoDate, ScheduleSettings, SettingKey } from "@model/schedule/types";
 import { DEFAULT_DAY_START, DEFAULT_MINUTES_PER_PAGE, parseClock } from "@model/schedule/values";
 import { type KeyboardEvent, useId } from "react";
 
@@ -91,12 +91,18 @@ export function ShootingSettings({
   const { text } = useApp();
   const date = settings["shooting-date"] ? calendarDateOf(settings["shooting-date"]) : undefined;
   const workingDays = text("schedule/working-days", "Working Days");
+  const weekdays = settings["working-days"] ?? setOf<number>();
+  /** On the first day is shot, whatever the weekday. */
+  const start = (day: IsoDate | undefined) => {
+    onChange(":shooting-date", day);
+    if (day && !weekdays.has(weekdayOf(day))) onChange(":working-days", weekdays.add(weekdayOf(day)));
+  };
   return (
     <div className="shooting-settings">
       <div>
         <span className="field-label">{text("schedule/starting-date", "Starting Date")}</span>
         <p className="starting-date">{date && numericDayText(date)}</p>
-        <DayPicker selected={date} onSelect={(_, day) => onChange(":shooting-date", toIsoDate(day))} />
+        <DayPicker selected={date} onSelect={(_, day) => start(toIsoDate(day))} />
       </div>
       <div className="shooting-times">
         <LengthField
@@ -120,10 +126,7 @@ export function ShootingSettings({
         )}
         <fieldset>
           <legend className="field-label">{workingDays}</legend>
-          <WeekdayPicker
-            days={settings["working-days"] ?? setOf()}
-            onChange={(days) => onChange(":working-days", days)}
-          />
+          <WeekdayPicker days={weekdays} onChange={(days) => onChange(":working-days", days)} />
         </fieldset>
       </div>
     </div>

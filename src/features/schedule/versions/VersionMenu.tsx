@@ -26,14 +26,17 @@ export function VersionMenu() {
   const scripts = useScheduledScripts();
   const published = useQuery(":schedule/document-scripts");
   if (!shownId) return null;
-  const versions = boards.map(
-    (board): MenuItem => ({
-      key: board.id,
-      label: boardName(text, board),
-      ...(board.id === shownId && { icon: ":ui/check", "icon-color": ":primary" }),
-      "on-click": event(":schedule/open-board", { "board-id": board.id }),
-    }),
-  );
+  const itemOf = (board: Board): MenuItem => ({
+    key: board.id,
+    label: boardName(text, board),
+    ...(board.id === shownId && { icon: ":ui/check", "icon-color": ":primary" }),
+    "on-click": event(":schedule/open-board", { "board-id": board.id }),
+  });
+  const ids = new Set(boards.map(({ id }) => id));
+  const isReplaced = (board: Board) => ids.has(board["upgraded-to"] ?? "");
+  const versions = boards.filter((board) => !isReplaced(board)).map(itemOf);
+  const replaced = boards.filter(isReplaced).map(itemOf);
+  const earlier: readonly MenuItem[] = replaced.length > 0 ? [{ label: ":separator" }, ...replaced] : [];
   const shown = boards.find(({ id }) => id === shownId);
   const missing = scripts.flatMap(({ id, title }): MenuItem[] => {
     const latestId = lookup(published, id)?.["entry-order"].at(-1);
@@ -70,7 +73,7 @@ export function VersionMenu() {
         maxWidth={320}
         preventOverflow
         buttonClass="minw-0"
-        items={mayWrite ? [...versions, ...actions] : versions}
+        items={[...versions, ...(mayWrite ? actions : []), ...earlier]}
         button={
           <button
             type="button"

@@ -1,8 +1,9 @@
 // Which rows the tables show. Order and membership come from the document, so a change shows at once.
 import type { State } from "@client/core/state/state";
+import { lookup, values } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ProductionTag } from "@model/production/types";
-import type { ScheduleAnalysis } from "@model/schedule/derivation/result";
+import { resourceUse, type ScheduleAnalysis } from "@model/schedule/derivation/result";
 import {
   boardOrder,
   boardSettings,
@@ -10,6 +11,7 @@ import {
   idsOf,
   inboxOrder,
   itemsOf,
+  latestScriptEntries,
   rowById,
   scheduleItem,
   scheduleResources,
@@ -17,8 +19,9 @@ import {
   stripById,
   userSheetIds,
 } from "@model/schedule/document";
-import { itemResourceIds } from "@model/schedule/resources";
+import { isFromBreakdown, itemResourceIds } from "@model/schedule/resources";
 import { type HoldsScripts, scheduleSheets } from "@model/schedule/strip-lists";
+import type { Resource } from "@model/schedule/types";
 import { rowTest } from "@model/schedule/views/filters";
 import { type View, type ViewKind, viewInForce } from "@model/schedule/views/views";
 import { scheduleTags, shownBoardId } from "../state";
@@ -77,11 +80,24 @@ export function shownSheets(viewing: Viewing): Ids {
 
 export type ResourceGroup = { readonly tag: ProductionTag; readonly ids: Ids };
 
+/** What the scripts no longer have and the board doesn't need either, such as a role that was cut. */
+function isCut(viewing: Viewing, latestIds: Ids, resource: Resource): boolean {
+  const use = resourceUse(viewing.analysis, viewing.boardId ?? "", resource.id);
+  return (
+    isFromBreakdown(resource) &&
+    !latestIds.some((id) => lookup(resource.snapshots, id)) &&
+    use["strip-ids"].length === 0 &&
+    !resource["held-days"]?.size
+  );
+}
+
 /** An empty category is left out, unless it is the one that was asked for. */
 export function shownResources(viewing: Viewing, kind: ":resource" | ":dood"): readonly ResourceGroup[] {
   const { "tag-id": tagId, "limit-item-id": limitId } = viewing.active;
   const needed = scheduleItem(viewing, limitId) && itemResourceIds(viewing, limitId);
+  const latestIds = Array.from(values(latestScriptEntries(viewing)));
   const resources = scheduleResources(viewing)
+    .filter((each) => kind === ":resource" || !isCut(viewing, latestIds, each))
     .filter(testOf(viewing, kind))
     .filter(({ id }) => needed?.has(id) ?? true);
   const enabled = viewing.tags.filter((tag) => !tag["disabled?"]);
