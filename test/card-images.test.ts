@@ -5,7 +5,7 @@ import { startProduct } from "./browser";
 import { button, draggedPictures, patient, sees } from "./gestures";
 import { Writer } from "./writer";
 
-test("of the files dropped on a card's gallery the first becomes its picture, and none reaches the text", async () => {
+test("the files dropped on a card's gallery become its pictures, and none reaches the text", async () => {
   const product = await startProduct({ flavour: "kestrane" });
   const writer = await Writer.signUp(product);
   const beat = newParagraph(":outline/beat", { title: { t: "Flood" }, "act-name": "Act 1" });
@@ -20,7 +20,7 @@ test("of the files dropped on a card's gallery the first becomes its picture, an
   await sees(page, "No images yet");
   const dataTransfer = await draggedPictures(page, "a.png", "b.png");
   await page.getByText("No images yet").dispatchEvent("drop", { dataTransfer });
-  await expect.poll(() => page.locator("#card-images img").count(), patient).toBe(1);
+  await expect.poll(() => page.locator("#card-images img").count(), patient).toBe(2);
   await Promise.all([page.waitForEvent("filechooser"), page.getByText("Drop images here to upload").click()]);
   expect(await writer.texts(draft)).toEqual([[":scene", "ONE"]]);
 
@@ -30,6 +30,6 @@ test("of the files dropped on a card's gallery the first becomes its picture, an
   const seen = await bea.open(`/drafts/${draft}?view=board`);
   await seen.getByRole("article", { name: "Flood" }).click();
   await seen.getByRole("button", { name: "Open images" }).click();
-  await expect.poll(() => seen.locator("#card-images img").count(), patient).toBe(1);
+  await expect.poll(() => seen.locator("#card-images img").count(), patient).toBe(2);
   expect(await seen.getByText("Drop images here to upload").count()).toBe(0);
 });

@@ -309,12 +309,14 @@ test("a picture is dropped on a shot's box, the next one on its icon, and none r
   const { draft, page } = await inBreakdown("author");
   await chooseFromMenu(page, "Shot List Mode");
   await button(page, "Add shot").click();
-  for (const [count, ...names] of [
-    [1, "still.png"],
-    [3, "front.png", "back.png"],
+  const icon = page.getByLabel("Upload image");
+  for (const [count, target, ...names] of [
+    [1, icon, "still.png"],
+    [2, icon, "still.png"],
+    [4, page.locator(".shot-images"), "front.png", "back.png"],
   ] as const) {
     const dataTransfer = await draggedPictures(page, ...names);
-    await page.getByLabel("Upload image").dispatchEvent("drop", { dataTransfer });
+    await target.dispatchEvent("drop", { dataTransfer });
     await expect.poll(() => page.locator(".shot-tile").count(), patient).toBe(count);
   }
   expect(await ada.texts(draft)).toEqual(script);

@@ -254,7 +254,7 @@ test("strips are planned, and days held, by keys alone", async () => {
   await page.keyboard.type("7");
   await press(page, "Enter");
   await cell(pier, ":shoot-duration").getByText("02:15").waitFor();
-  await cell(pier, next!).getByText("7").waitFor();
+  await expect.poll(() => cell(pier, next!).locator("input").inputValue()).toBe("7");
   await lists(board(page), "Day 1, Boat, Pier, Day 2");
 
   await show(page, "DOOD");
