@@ -16,6 +16,8 @@ type Props = AtParagraph &
     readonly paragraph?: Paragraph;
     readonly fillsWidth?: boolean;
     readonly isCompact?: boolean;
+    /** Nothing stands above it. */
+    readonly isFirst?: boolean;
     readonly hideReference?: boolean;
     readonly className?: string;
   };
@@ -25,6 +27,7 @@ export const ParagraphBlock = memo(function ParagraphBlock({
   id,
   paragraph: given,
   className,
+  isFirst = false,
   ...props
 }: Props) {
   const app = useApp();
@@ -32,8 +35,11 @@ export const ParagraphBlock = memo(function ParagraphBlock({
   const own = useQuery(":paragraph-raw", id);
   const extraClass = useQuery(":paragraph/edit-info", id)?.["extra-class"];
   const pointer = useParagraphPointer({ id, orderPath: props.orderPath });
+  const isItemOne = useQuery(":page/begins-list?", id, true);
   const paragraph = given ?? own;
   if (!paragraph) return null;
+  // As on the page.
+  const beginsList = isItemOne && !isFirst && !paragraph["indent-level"];
   const { isStatic } = props;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu key sends the same event from the text
@@ -43,7 +49,7 @@ export const ParagraphBlock = memo(function ParagraphBlock({
       className={classes("paragraph", className, extraClass)}
       style={{
         ...surfaceStyle(surface),
-        paddingTop: lines(paragraphFormat(surface.format, paragraph).top ?? 0),
+        paddingTop: lines(beginsList ? 1 : (paragraphFormat(surface.format, paragraph).top ?? 0)),
       }}
       onContextMenu={
         isStatic ? undefined : (click) => offerParagraphMenu(app, { id, orderPath: props.orderPath }, click)

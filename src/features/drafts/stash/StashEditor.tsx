@@ -52,8 +52,8 @@ function ItemText({ item }: { readonly item: Paragraph }) {
   const surface = useQuery(":page/surface");
   return (
     <div id="note-contents" className={classes("stash-text", fontClass)} style={surfaceStyle(surface)}>
-      {item["paragraph-order"]?.map((id) => (
-        <ParagraphBlock key={id} id={id} orderPath={orderPath} />
+      {item["paragraph-order"]?.map((id, index) => (
+        <ParagraphBlock key={id} id={id} orderPath={orderPath} isFirst={index === 0} />
       ))}
       {/* biome-ignore lint/a11y: Enter in the title leads there as well */}
       <div className="stash-below" onClick={() => dispatch(caretToEnd(item))} />

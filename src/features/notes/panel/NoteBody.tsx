@@ -98,6 +98,7 @@ const NoteParagraph = memo(function NoteParagraph(props: ParagraphProps) {
         docKind={props.isSource ? ":source-content" : ":note"}
         placeholder={props.placeholder}
         fillsWidth
+        isFirst={props.previousId === undefined}
         {...(isReadOnly && { isReadOnly })}
       />
       {wantsImage && <ImageDropBox id={id} orderPath={orderPath} isFileOver={isOver} />}
