@@ -153,7 +153,7 @@ function Group({ heading, reviews, item: Item }: GroupProps) {
   );
 }
 
-function ReviewList({ ids }: { readonly ids: readonly string[] }) {
+function ReviewList({ ids, mayAsk }: { readonly ids: readonly string[]; readonly mayAsk: boolean }) {
   const { text } = useApp();
   const ownId = useQuery(":current-account")?.id;
   const reviews = useAnswers(":review-info", ids)
@@ -164,7 +164,9 @@ function ReviewList({ ids }: { readonly ids: readonly string[] }) {
       <EmptyState
         icon=":sidebar/reviews"
         title={text("sidebar.reviews/none", "No reviews for this screenplay yet.")}
-      />
+      >
+        {mayAsk && <p>{text("reviews/how-to", "Press + to ask somebody what they think of it.")}</p>}
+      </EmptyState>
     );
   const open = reviews.filter((review) => !review["resolved-at"]);
   const mine = open.filter((review) => review["reviewer-id"] === ownId);
@@ -235,7 +237,8 @@ export function ReviewsPanel() {
   const kind = useQuery(":topic")?.[0];
   const account = useQuery(":current-account");
   // Who asks needs an address of their own.
-  const mayAsk = roleAllows(useQuery(":drafts/my-role"), ":reviews/create") && !isGuest(account);
+  const isOffered = kind === ":drafts" || kind === ":snapshots";
+  const mayAsk = roleAllows(useQuery(":drafts/my-role"), ":reviews/create") && !isGuest(account) && isOffered;
   if (!id) return null;
   return (
     <div className="reviews-panel">
@@ -253,9 +256,9 @@ export function ReviewsPanel() {
             "max-age": 3000,
           })}
         />
-        {mayAsk && (kind === ":drafts" || kind === ":snapshots") && <NewRequestButton />}
+        {mayAsk && <NewRequestButton />}
       </header>
-      <ReviewList ids={script?.["review-ids"] ?? none} />
+      <ReviewList ids={script?.["review-ids"] ?? none} mayAsk={mayAsk} />
     </div>
   );
 }

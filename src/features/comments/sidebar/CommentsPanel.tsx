@@ -96,6 +96,7 @@ function List() {
   const isIndexed = useQuery(":comments/indexed?");
   const openId = useQuery(":comments/open-comment-id");
   const hasFailed = useFetch()["remote/error"];
+  const mayComment = useQuery(":comments/takes-new?");
   const placeName = usePlaceName("comments");
   useEffect(() => {
     if (openId && isIndexed)
@@ -122,7 +123,11 @@ function List() {
       </EmptyState>
     );
   if (ids.length === 0)
-    return <EmptyState icon=":sidebar/comments" title={text("comments/none", "No comments so far.")} />;
+    return (
+      <EmptyState icon=":sidebar/comments" title={text("comments/none", "No comments so far.")}>
+        {mayComment && <p>{text("comments/how-to", "Select words in the text to comment on them.")}</p>}
+      </EmptyState>
+    );
   return (
     <WindowedList
       items={ids}

@@ -1,6 +1,10 @@
 // The resources by category, and the same table as day out of days.
+
+import { event } from "@client/core/loop/events";
 import { formatDateMd, shortDayText, weekdayAbbreviations } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { EmptyState } from "@client/ui/displays/EmptyState";
 import { classes } from "@client/ui/styles/colors";
 import type { ProductionTag } from "@model/production/types";
 import { calendarDateOf, weekdayOf } from "@model/schedule/dates";
@@ -8,6 +12,7 @@ import { type CalendarEntry, inSegments, inWeeks } from "@model/schedule/views/c
 import { memo, use, useMemo } from "react";
 import { CategoryLabel } from "../resources/parts";
 import type { ResourceGroup } from "../views/shown-rows";
+import { useMayWrite } from "../views/use-item";
 import type { Column } from "../views/view-queries";
 import { ResourceRow } from "./ResourceRow";
 import { HeaderCell, IsPrint, pinStyle, Table } from "./Table";
@@ -136,13 +141,30 @@ export function NoDates() {
   );
 }
 
-export function ResourceTable({ kind }: { readonly kind: Kind }) {
+function NoResources({ tag }: { readonly tag: ProductionTag | undefined }) {
   const { text } = useApp();
+  return (
+    <EmptyState icon=":phosphor/users" title={text("schedule/no-resources", "No resources")}>
+      {useMayWrite() && (
+        <span className="mt2">
+          <SecondaryButton small onClick={event(":schedule/add-resource", { "tag-id": tag?.id })}>
+            {text("schedule/create-resource", "Create new resource...")}
+          </SecondaryButton>
+        </span>
+      )}
+    </EmptyState>
+  );
+}
+
+export function ResourceTable({ kind }: { readonly kind: Kind }) {
   const shape = useShape(kind);
   if (kind === ":dood" && shape.dates.length === 0) return <NoDates />;
-  if (shape.groups.length === 0)
-    return <p className="schedule-note">{text("schedule/no-resources", "No resources")}</p>;
-  return <GroupsTable {...shape} />;
+  const isEmpty = shape.groups.every(({ ids }) => ids.length === 0);
+  return kind === ":resource" && isEmpty ? (
+    <NoResources tag={shape.groups[0]?.tag} />
+  ) : (
+    <GroupsTable {...shape} />
+  );
 }
 
 /** Paper has no room for the days beside all other columns; day out of days has them. */
