@@ -119,8 +119,8 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
   await button(page, "Next scene").click();
   for (const hasText of ["knife", "NORA", "KITCHEN"]) {
     const wash = page.locator("#page-container .paragraph-highlight", { hasText });
-    expect(await wash.evaluate((mark) => getComputedStyle(mark).backgroundColor)).not.toBe(
-      "rgba(0, 0, 0, 0)",
+    expect(await wash.evaluate((mark) => getComputedStyle(mark).backgroundImage)).not.toMatch(
+      /rgba\(0, 0, 0, 0\)/,
     );
   }
   // Tags are also found without a model; a synopsis isn't.

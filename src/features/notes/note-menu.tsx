@@ -104,6 +104,8 @@ export function useNoteMenu(note: Paragraph | undefined): readonly MenuItem[] {
     {
       label: text("delete", "Delete"),
       icon: ":ui/trash",
+      "icon-color": ":red-70",
+      "label-color": ":red-70",
       "on-click": event(":ui.prompt/open", {
         message: text("sure", "Sure?"),
         info: note.title?.t.trim() || text("untitled", "Untitled"),

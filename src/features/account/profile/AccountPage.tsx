@@ -14,7 +14,6 @@ function AccountPage() {
     <div className="account-page">
       {Notifications && (
         <section>
-          <SettingsHeading label={text("desk.settings/notifications", "Notifications")} />
           <Notifications />
         </section>
       )}

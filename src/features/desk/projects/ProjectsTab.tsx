@@ -158,7 +158,7 @@ function ProjectRow({ project }: Props) {
         {count} {count === 1 ? text("desk/one-script", "script") : text("desk/many-scripts", "scripts")}
       </span>
       <span className="desk-where is-extra">
-        <AvatarStack accountIds={accountIds} maxShown={6} overlap={0.4} size={1.75} unsetSize />
+        <AvatarStack accountIds={accountIds} maxShown={6} overlap={0.2} size={1.75} unsetSize />
       </span>
       <div className="desk-row-end">
         <ProjectMenu project={project} />
