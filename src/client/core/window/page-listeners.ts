@@ -69,7 +69,9 @@ listenOnPage(({ platform: { window } }) => {
   const end = (click: MouseEvent) => {
     // A key clicks, too.
     const target = click.target as Node;
-    if (click.detail > 0 && (hasMarked(target) || (field && !field.contains(target))))
+    const endsBeside = field && !field.contains(target);
+    // A double click marks a word, too, where somebody only clicks twice.
+    if (click.detail > 0 && (endsBeside || (click.detail === 1 && hasMarked(target))))
       click.stopImmediatePropagation();
     field = null;
   };
