@@ -9,7 +9,7 @@ import { IndentGutter } from "@client/page/paragraphs/IndentGutter";
 import { PlaceholderPanel } from "@client/page/paragraphs/PlaceholderPanel";
 import { TitlePage } from "@client/page/title/TitlePage";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
-import { DurationInput } from "@client/ui/inputs/TextInput";
+import { DurationInput } from "@client/ui/inputs/DurationInput";
 import { NoticeToast } from "@client/ui/overlays/NoticeLayer";
 import { ContactSelect } from "@client/ui/pickers/ContactSelect";
 import { panelOf } from "@features/settings/registry";

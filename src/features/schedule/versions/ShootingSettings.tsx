@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import { numericDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
-import { DurationInput } from "@client/ui/inputs/TextInput";
+import { DurationInput } from "@client/ui/inputs/DurationInput";
 import { WeekdayPicker } from "@client/ui/inputs/WeekdayPicker";
 import { DayPicker } from "@client/ui/pickers/DayPicker";
 import { setOf } from "@model/data";

@@ -1,6 +1,7 @@
 import { todayPlainDate } from "@client/core/views/calendar";
 import { DateInput } from "@client/ui/inputs/DateInput";
-import { DurationInput, TextInput } from "@client/ui/inputs/TextInput";
+import { DurationInput } from "@client/ui/inputs/DurationInput";
+import { TextInput } from "@client/ui/inputs/TextInput";
 import { WeekdayPicker } from "@client/ui/inputs/WeekdayPicker";
 import { DayPicker } from "@client/ui/pickers/DayPicker";
 import type { DaySelection } from "@client/ui/pickers/days";
