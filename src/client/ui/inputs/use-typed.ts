@@ -1,5 +1,5 @@
 import { isOnlyAway } from "@client/core/window/leaving";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 
 /**
  * What somebody types in a field, until the field is left and shows again what is stored. Who only looks at another window
@@ -23,4 +23,16 @@ export function useTyped(stored: string) {
       return typed === (handedOver ?? stored) ? undefined : typed;
     },
   };
+}
+
+/** For what is stored when a field is left, and also when it goes away before, as with a co-writer's move of its row. */
+export function useUnstored() {
+  const unstored = useRef<() => void>(undefined);
+  const [store] = useState(() => () => {
+    const pending = unstored.current;
+    unstored.current = undefined;
+    pending?.();
+  });
+  useEffect(() => store, [store]);
+  return { unstored, store };
 }

@@ -1,16 +1,16 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { isOnlyAway } from "@client/core/window/leaving";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
+import { useTyped } from "@client/ui/inputs/use-typed";
 import { useFocusOnce } from "@client/ui/instance";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Popover } from "@client/ui/overlays/Popover";
 import { closesWithScreen } from "@client/ui/overlays/with-screen";
 import { tagName } from "@model/production/tags";
 import { type ProductionTag, type Tagging, taggingsOrder } from "@model/production/types";
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useRef } from "react";
 import { MergeTaggings } from "../breakdown/TaggingDialogs";
 import { TaggingActions } from "../breakdown/TaggingInspector";
 import { RecordField } from "../parts/RecordField";
@@ -22,23 +22,19 @@ type OfTag = { readonly tag: ProductionTag };
 function TagNameForm({ tag }: OfTag) {
   const { dispatch, text } = useApp();
   const stored = tagName(text, tag);
-  const [typed, setTyped] = useState<string>();
+  const { typed, setTyped, handOver } = useTyped(stored);
   const end = () => dispatch(event(":breakdown-taggings/edit-tag-title", { "tag-id": null }));
-  const handOver = () => {
-    if (typed !== undefined && typed !== stored)
-      dispatch(event(":production/update-tag", { "tag-id": tag.id, "info-changes": { label: typed } }));
-    setTyped(undefined);
-  };
-  const save = () => {
-    handOver();
-    end();
+  const save = (left: { readonly target: EventTarget }) => {
+    const label = handOver(left);
+    if (label !== undefined)
+      dispatch(event(":production/update-tag", { "tag-id": tag.id, "info-changes": { label } }));
   };
   const keyDown = (pressed: KeyboardEvent) => {
-    const answer = { Enter: save, Escape: end }[pressed.key];
-    if (!answer) return;
+    if (pressed.key !== "Enter" && pressed.key !== "Escape") return;
     pressed.preventDefault();
     pressed.stopPropagation();
-    answer();
+    if (pressed.key === "Enter") save(pressed);
+    end();
   };
   const name = text("production.tags/name", "Tag name");
   return (
@@ -52,10 +48,10 @@ function TagNameForm({ tag }: OfTag) {
         aria-label={name}
         value={typed ?? stored}
         onChange={({ target }) => setTyped(target.value)}
-        onBlur={({ target }) => isOnlyAway(target) || handOver()}
+        onBlur={save}
         onKeyDown={keyDown}
       />
-      <SecondaryButton small onClick={save}>
+      <SecondaryButton small onClick={end}>
         {text("save", "Save")}
       </SecondaryButton>
     </>

@@ -1,7 +1,7 @@
 import { useQuery } from "@client/core/views/view";
 import { ShownInput, ShownTextArea } from "@client/ui/inputs/ShownInput";
-import { useTyped } from "@client/ui/inputs/use-typed";
-import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from "react";
+import { useTyped, useUnstored } from "@client/ui/inputs/use-typed";
+import type { FocusEvent, KeyboardEvent } from "react";
 
 type Props = {
   readonly label: string;
@@ -29,14 +29,7 @@ export function SavedInput({
 }: Props) {
   const mayWrite = useQuery(":write-access?");
   const { typed, setTyped, handOver } = useTyped(value);
-  const unsaved = useRef<() => void>(undefined);
-  const save = () => {
-    const pending = unsaved.current;
-    unsaved.current = undefined;
-    pending?.();
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads only a reference
-  useEffect(() => save, []);
+  const { unstored, store } = useUnstored();
   const field = {
     id,
     placeholder,
@@ -48,12 +41,12 @@ export function SavedInput({
     onChange({ target }: { readonly target: { readonly value: string } }) {
       const [text, before] = [target.value, typed ?? value];
       setTyped(text);
-      unsaved.current = text === value ? undefined : () => onSave(text, before);
+      unstored.current = text === value ? undefined : () => onSave(text, before);
       // Longer texts are saved as they are typed, so that a closed window loses none.
-      if (isMultiline) save();
+      if (isMultiline) store();
     },
     onBlur(left: FocusEvent) {
-      save();
+      store();
       // A text that is saved letter by letter stands there as it was typed.
       if (isMultiline) setTyped(undefined);
       else handOver(left);

@@ -1,7 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { ShownInput } from "@client/ui/inputs/ShownInput";
-import { useTyped } from "@client/ui/inputs/use-typed";
+import { useTyped, useUnstored } from "@client/ui/inputs/use-typed";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
@@ -11,7 +11,7 @@ import { tagName } from "@model/production/tags";
 import { type RowValues, resourceName } from "@model/schedule/row-values";
 import type { EditType } from "@model/schedule/tables";
 import type { Resource } from "@model/schedule/types";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import type { KeyboardEvent } from "react";
 import { leaveCell, OPENED_BY_LETTER } from "../tables/leave-cell";
 import { useMayWrite } from "../views/use-item";
 
@@ -51,20 +51,14 @@ export function ValueInput({
   const mayWrite = useMayWrite();
   const stored = cellText(value, type);
   const { typed, setTyped, handOver } = useTyped(stored);
-  const pending = useRef<() => void>(undefined);
-  const [commit] = useState(() => () => {
-    const store = pending.current;
-    pending.current = undefined;
-    store?.();
-  });
-  useEffect(() => commit, [commit]);
+  const { unstored, store } = useUnstored();
   const leave = (key: KeyboardEvent<HTMLInputElement>) => {
     if (key.key !== "Enter" && key.key !== "Escape") return;
     key.preventDefault();
     key.stopPropagation();
     const field = key.currentTarget;
     const isMistake = field.hasAttribute(OPENED_BY_LETTER) && /^\D?$/.test(field.value);
-    if (key.key === "Escape" && isMistake) pending.current = undefined;
+    if (key.key === "Escape" && isMistake) unstored.current = undefined;
     leaveCell(field);
     if (key.key === "Escape") onEscape?.();
   };
@@ -82,11 +76,11 @@ export function ValueInput({
       value={typed ?? stored}
       onFocus={({ target }) => target.select()}
       onChange={({ target: { value: text } }) => {
-        pending.current = () => onCommit(text);
+        unstored.current = () => onCommit(text);
         setTyped(text);
       }}
       onBlur={(left) => {
-        commit();
+        store();
         handOver(left);
         left.target.removeAttribute(OPENED_BY_LETTER);
       }}
