@@ -92,7 +92,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
   const isZooming = useQuery(":layout/zooming?");
   const isImporting = useQuery(":pending-import?");
   const isDraft = useQuery(":topic/draft?");
-  const hasScript = useQuery(":script-access?");
+  const mayReadScript = useQuery(":script-access?");
   // The board has its words. An earlier version and a merge show them here, too.
   const isSeason = Boolean(useQuery(":drafts/bible?")) && isDraft;
   const left = useQuery(":left-gutter")?.width;
@@ -148,7 +148,11 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
           {!isNarrow && !hasColumns && <Spacer side="sidebar" width={left} />}
           <div className="page-column" data-background>
             {isDraft && !isDocument && !hasColumns && <TitlePage isSeason={isSeason} />}
-            {!hasScript ? <NoAccess /> : !isSeason && <Page orderPath={orderPath} isLoading={isLoading} />}
+            {!mayReadScript ? (
+              <NoAccess />
+            ) : (
+              !isSeason && <Page orderPath={orderPath} isLoading={isLoading} />
+            )}
             <div className="page-below" data-background />
           </div>
           {!isNarrow && !hasColumns && <Spacer side="sidebar-right" width={right} />}

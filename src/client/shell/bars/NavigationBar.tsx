@@ -67,7 +67,7 @@ function ViewSwitch() {
   const isDocument = useQuery(":plumetta?");
   const isBible = useQuery(":drafts/bible?");
   const isSchedule = useQuery(":drafts/schedule?");
-  const hasScript = useQuery(":script-access?");
+  const mayReadScript = useQuery(":script-access?");
   const hasOutline = useQuery(":outline-access?");
   const isResearch = useQuery(":research-mode/open?");
   const isReview = useQuery(":review-or-pre?");
@@ -78,7 +78,7 @@ function ViewSwitch() {
   const isTreatment = isDraft && layout === ":treatment";
   const hasBoard = useQuery(":merge/board?");
   const outline = text("nav/outline", "Outline");
-  const script: ViewButton | false = Boolean(hasScript) && {
+  const script: ViewButton | false = Boolean(mayReadScript) && {
     view: ":script",
     label: isBible
       ? text("nav/title-page", "Title Page")
@@ -241,7 +241,7 @@ function EditorTools() {
   const modal = useQuery(":main-modal");
   const isReview = useQuery(":review-or-pre?");
   const isSchedule = useQuery(":drafts/schedule?");
-  const hasScript = useQuery(":script-access?");
+  const mayReadScript = useQuery(":script-access?");
   return (
     <>
       <CollaboratorAvatars />
@@ -272,7 +272,7 @@ function EditorTools() {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && !isReview && !isSchedule && hasScript && (
+      {!isDocument && !isReview && !isSchedule && mayReadScript && (
         <NavButton
           icon=":sidebar/status"
           label={text("reports", "Reports")}

@@ -58,7 +58,7 @@ function UnassignedNumbersRow() {
 
 function ScreenplayRows() {
   const { text } = useApp();
-  const hasScript = useQuery(":topic/draft?");
+  const isDraft = useQuery(":topic/draft?");
   return (
     <>
       <NamedSwitchRow
@@ -66,7 +66,7 @@ function ScreenplayRows() {
         names={[text("settings/condensed", "Condensed"), text("settings/full", "Full")]}
         {...useCondensedBreaks()}
       />
-      {hasScript && (
+      {isDraft && (
         <SettingRow
           label={text("settings/highlight-characters", "Highlight Characters")}
           description={text(

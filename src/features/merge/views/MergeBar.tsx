@@ -112,7 +112,7 @@ export function MergeBar({
   const { text } = useApp();
   const [script, name] = [useOpenScript(), useCopyName()];
   const isPanelOpen = useOpen(PANEL_OPEN);
-  const hasScript = useQuery(":script-access?");
+  const mayReadScript = useQuery(":script-access?");
   return (
     <div className="merge-bar">
       {isNarrow ? (
@@ -135,7 +135,7 @@ export function MergeBar({
             {text("merge/close-preview", "Close Preview")}
           </LinkButton>
         ) : (
-          hasScript && !isNarrow && <ViewMenus />
+          mayReadScript && !isNarrow && <ViewMenus />
         )}
       </div>
       <Actions />

@@ -167,7 +167,7 @@ function Footer({ beat, isEditable, isInInbox, draftId, columnIndex }: Shown) {
   const isReview = useQuery(":review?");
   const isDraft = useQuery(":topic/draft?");
   const takesComments = useQuery(":comments/takes-new?") && (isDraft || isReview);
-  const hasScript = useQuery(":script-access?");
+  const mayReadScript = useQuery(":script-access?");
   const isKey = Boolean(beat["key-beat?"]);
   const close = ({ target, currentTarget }: MouseEvent) =>
     target === currentTarget && dispatch(event(":board/close-card", { "card-id": beat.id }));
@@ -182,7 +182,7 @@ function Footer({ beat, isEditable, isInInbox, draftId, columnIndex }: Shown) {
       {!draftId && <NoteButton card={beat} />}
       {!isInInbox && (
         <span className="card-ways">
-          {!isSeason && !isReview && hasScript && (
+          {!isSeason && !isReview && mayReadScript && (
             <CardButton
               icon=":ui/target-bold"
               label={text("board/open-in-script", "Open beat in script")}

@@ -24,7 +24,7 @@ function FilterBar() {
   const { text } = useApp();
   const filter = useQuery(":settings/sidebar-nav");
   const hasOutline = useQuery(":outline-access?");
-  const hasScript = useQuery(":script-access?");
+  const mayReadScript = useQuery(":script-access?");
   const count = useQuery(":cards/filter-ids").length;
   const isEmpty = !useQuery(":nav-outline/nav-items-order")?.length;
   const isNarrow = useQuery(":window/narrow?");
@@ -33,7 +33,7 @@ function FilterBar() {
   const offered = switches.filter(
     ([flag]) =>
       (hasOutline || flag !== "hide-beats?") &&
-      (hasScript || (flag !== "hide-scenes?" && flag !== "hide-previews?")),
+      (mayReadScript || (flag !== "hide-scenes?" && flag !== "hide-previews?")),
   );
   return (
     <div className="contents-tools">

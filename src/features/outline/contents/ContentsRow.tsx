@@ -147,8 +147,8 @@ function Words({ go, ...props }: Shown & { readonly go: () => void }) {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const isEditable = useQuery(":outline/editable?");
-  const hasScript = useQuery(":script-access?");
-  const heading = hasScript ? wordsOf(paragraph).trim() : "";
+  const mayReadScript = useQuery(":script-access?");
+  const heading = mayReadScript ? wordsOf(paragraph).trim() : "";
   const untitled = beat
     ? beat.role || text("board/untitled-beat", "Untitled beat")
     : text("board/untitled-scene", "Untitled Scene");
