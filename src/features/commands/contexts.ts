@@ -16,6 +16,8 @@ import { isOpenLine } from "@client/editing/paragraphs/kind-events";
 import { isFloating } from "@client/shell/layout/layout-state";
 import { isAiEnabled } from "@features/ai/enabled";
 import { mayComment } from "@features/comments/state";
+import { layoutFor } from "@features/outline/queries";
+import type { BoardLayout } from "@features/outline/state";
 import { equal, getIn, type Keyword, lookup, values } from "@model/data";
 import { type ContainerKind, containerKind } from "@model/document/containers";
 import { screenplayElementTable } from "@model/document/element-kinds";
@@ -69,12 +71,11 @@ const showsText: Test = (state) => showsDocument(state) && !isScheduleMode(state
 /** A narrow window shows the page, also when a wide one left the draft on its board. */
 const showsBoard: Test = (state) => isUiToggled(state, ":outline/board?") && !isNarrowWindow(state);
 
-/** The arc and the outline have no columns. Only an open draft has an outline. */
-function showsColumns(state: State): boolean {
-  const layout = uiSetting(state, ":board-layout");
-  const hasOwnLayout = layout === ":arc" || (layout === ":treatment" && state.topic?.[0] === ":drafts");
-  return Boolean(showsBoard(state)) && !hasOwnLayout;
-}
+const showsLayout =
+  (layout: BoardLayout): Test =>
+  (state) =>
+    showsBoard(state) &&
+    layoutFor(uiSetting(state, ":board-layout"), state.topic?.[0] === ":drafts") === layout;
 const isMacro = at(":edit", ":selection", ":macro?");
 
 /** Each is asked only for an entry that names it, so a key press costs the same in any document. */
@@ -135,8 +136,8 @@ const tests = {
   /** A note is worked out beside the page, in the place of the right sidebar. */
   develop: (state) => editorView(state) === ":research",
   outlining: showsBoard,
-  columns: showsColumns,
-  "graph-view": (state) => showsBoard(state) && uiSetting(state, ":board-layout") === ":arc",
+  columns: showsLayout(":columns"),
+  "graph-view": showsLayout(":arc"),
   "beat-focused": (state) =>
     getIn(state, [":edit", ":outline", ":beat-id"]) || focused(state)?.kind === ":outline/beat",
   "breakdown-mode": at(":edit", ":breakdown-mode", ":open?"),

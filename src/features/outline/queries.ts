@@ -132,11 +132,13 @@ query(":outline/editable?", () => ({
     Boolean(mayWrite && isDraft && !isForking),
 }));
 
+/** The layout outlasts the draft, and only an open draft has an outline. */
+export const layoutFor = (stored: unknown, isDraft: boolean): BoardLayout =>
+  stored === ":treatment" && !isDraft ? ":columns" : asLayout(stored);
+
 query(":board/layout", () => ({
   inputs: [question(":ui/setting-value", ":board-layout"), question(":topic/draft?")],
-  // The layout outlasts the draft, and only an open draft has an outline.
-  derive: (layout: unknown, isDraft: boolean) =>
-    layout === ":treatment" && !isDraft ? ":columns" : asLayout(layout),
+  derive: layoutFor,
 }));
 
 type Foreign = Dict<ParagraphId, Paragraph>;
