@@ -40,7 +40,7 @@ test.each([
 ] as const)("what the articles of %s print in bold stands in its interface", (name, flavour) => {
   const root = join(import.meta.dirname, "../..");
   const sources = readdirSync(root, { recursive: true, encoding: "utf8" }).filter((file) =>
-    /^(client|features|model)\/(?!features\/(help|showcase)\/).*(?<!\.test)\.tsx?$/.test(file),
+    /^(?!features\/(?:help|showcase)\/)(?:client|features|model)\/.*(?<!\.test)\.tsx?$/.test(file),
   );
   const quoted = sources.flatMap((file) => readFileSync(join(root, file), "utf8").match(/"[^"\n]+"/g) ?? []);
   const asShown = (text: string) => inFlavourTerms(text, flavour).replace("%1", "…");

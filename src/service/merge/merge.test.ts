@@ -183,14 +183,17 @@ test("a merge bears the name of who wrote in the copy, and those who have the ma
     opss: typing(second, "Bea's "),
   });
   await bea.next(":backend/ack");
-  for (const client of [ada, bea]) {
+  const join = async (client: TestClient) => {
     client.send(":editor/join", { topic: [":drafts", main], "base-id": (await head(main))["change-id"] });
     await client.next(":backend/subscribed");
-  }
+  };
+  for (const client of [ada, bea]) await join(client);
   await run(copy, "done");
   expect((await bea.next(":notifications/show"))["message"]).toBe(
     "Ada has merged a branch copy into this draft.",
   );
+  // What was on its way to her would have come before this answer.
+  await join(ada);
   expect(ada.received.map(([id]) => id)).not.toContain(":notifications/show");
 
   const writersOf = async (id: string) => {
