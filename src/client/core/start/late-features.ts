@@ -13,9 +13,10 @@ import { applyToState } from "../state/app-state";
 import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import { query } from "../views/queries";
-import { holdKeys, isModifier, MOST_MS, mustWait } from "../window/held-keys";
+import { holdKeys, MOST_MS, mustWait } from "../window/held-keys";
 import { hearKeys } from "../window/key-order";
 import { installPageListeners } from "../window/page-listeners";
+import { isModifier } from "../window/waiting-keys";
 import { startAdded } from "./start-system";
 
 declare module "../state/state" {

@@ -35,11 +35,7 @@ test("keys for a text that is being loaded wait with its words, and other shortc
   document.body.innerHTML = "";
   let isLoading = true;
   const written: string[] = [];
-  holdWords(
-    window,
-    () => isLoading,
-    ({ key }) => written.push(key),
-  );
+  holdWords(window, { isLoading: () => isLoading, write: ({ key }) => written.push(key) });
   // They are for what was there before.
   expect(["Control+c", "Control+z"].filter(isLeftToBrowser)).toHaveLength(2);
   const keys = ["a", "Home", "b", "End", "Control+a", "Control+x", "Control+z", "Control+b"];
@@ -56,12 +52,11 @@ test("words for a draft that opens don't go into a dialog over it, whose button 
   const handedBack: string[] = [];
   let isLoading = true;
   const open = () =>
-    holdWords(
-      window,
-      () => isLoading,
-      ({ key }) => handedBack.push(key),
-      true,
-    );
+    holdWords(window, {
+      isLoading: () => isLoading,
+      write: ({ key }) => handedBack.push(key),
+      isNew: true,
+    });
   const button = document.querySelector("button")!;
   button.focus();
   open();

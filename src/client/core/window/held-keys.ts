@@ -5,9 +5,22 @@ import type { Field, ParagraphId } from "@model/document/rich-text";
 import { isCovered } from "./covered";
 import { hearKeys } from "./key-order";
 import { isPageClosing } from "./leaving";
-import { clipboardEvent, pasteOf } from "./paste-event";
+import { forgetStop, pressAgain } from "./press-again";
 import { isOfInputMethod, keyChord, keyDescriptor, writesSign } from "./pressed-key";
-import { tabOn } from "./tab-stops";
+import {
+  clippings,
+  copyOf,
+  held,
+  isModifier,
+  isPasting,
+  isWriting,
+  keptKeys,
+  leavesPage,
+  passOn,
+  pressedAt,
+  textOfHeld,
+  texts,
+} from "./waiting-keys";
 
 /** The id of an element, or the text of a paragraph; a text field outside the document has such an id as well. */
 export type FieldPlace =
@@ -23,125 +36,6 @@ export const SEEN_MS = 2000;
 const DRAWN_MS = 300;
 const FRAME_MS = 16;
 const DRAWN_TURNS = DRAWN_MS / FRAME_MS;
-const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltGraph", "Meta"]);
-
-/** Also of the nameless keys with which a browser fills in a form. */
-export const isModifier = ({ key }: KeyboardEvent): boolean => !key || modifiers.has(key);
-
-const times = new WeakMap<KeyboardEvent, number>();
-
-/** When the writer pressed it, also if it had to wait. */
-export const pressedAt = (pressed: KeyboardEvent): number => times.get(pressed) ?? pressed.timeStamp;
-
-/** The same key, for where the keyboard is by now. */
-export function copyOfKey(pressed: KeyboardEvent): KeyboardEvent {
-  const copy = new KeyboardEvent("keydown", pressed);
-  // No copy has AltGr of its own.
-  copy.getModifierState = (name) => pressed.getModifierState(name);
-  times.set(copy, pressedAt(pressed));
-  // It may have to wait once more.
-  const [text, clipping] = [texts.get(pressed), clippings.get(pressed)];
-  if (text) texts.set(copy, text);
-  if (clipping) clippings.set(copy, clipping);
-  return copy;
-}
-
-/**
- * The keyboard may have moved on while the key is on its way to where that was. `isAnew` also lets those hear it who have
- * begun to listen meanwhile.
- */
-export function passOn(pressed: KeyboardEvent, isAnew = false): void {
-  const { activeElement } = document;
-  if (!activeElement || (activeElement === pressed.target && !isAnew)) return;
-  pressed.stopImmediatePropagation();
-  // Unless somebody uses it, the browser does with it what it does where the keyboard is now.
-  if (!activeElement.dispatchEvent(copyOfKey(pressed))) pressed.preventDefault();
-}
-
-/** What held keys have brought from the clipboard, or write by an input method. */
-const texts = new WeakMap<KeyboardEvent, () => string>();
-
-export const textOfHeld = (pressed: KeyboardEvent): string | undefined => texts.get(pressed)?.();
-
-/** What the clipboard held then, with pictures and formats. */
-const clippings = new WeakMap<KeyboardEvent, DataTransfer>();
-
-function copyOf(data: DataTransfer): DataTransfer {
-  const copy = new DataTransfer();
-  for (const type of data.types) if (type !== "Files") copy.setData(type, data.getData(type));
-  for (const file of data.files) copy.items.add(file);
-  return copy;
-}
-
-/** How a browser moves the caret. */
-const moves: Readonly<Record<string, readonly [direction: string, granularity: string]>> = {
-  ArrowLeft: ["left", "character"],
-  ArrowRight: ["right", "character"],
-  ArrowUp: ["backward", "line"],
-  ArrowDown: ["forward", "line"],
-  Home: ["backward", "lineboundary"],
-  End: ["forward", "lineboundary"],
-};
-
-/** The same by whole words; the last two take away what they pass. */
-const wordMoves: Readonly<Record<string, string>> = {
-  ArrowLeft: "left",
-  ArrowRight: "right",
-  Backspace: "backward",
-  Delete: "forward",
-};
-
-/** To which a held Tab has led since keys wait. */
-let nextStop: HTMLElement | undefined;
-
-/**
- * What a browser does with a key that nobody else has used, as far as a line of text needs it. A Tab leads on only from
- * where it was meant to; elsewhere the next words would replace those of any field.
- */
-export function pressAgain(document: Document, pressed: KeyboardEvent, isWhereMeant = false): void {
-  const { key, ctrlKey, altKey, metaKey, shiftKey } = pressed;
-  const text = textOfHeld(pressed);
-  // Where nothing has the keyboard, a key first leads back to the text.
-  const isLost = text !== undefined && (document.activeElement ?? document.body) === document.body;
-  if (isLost && !document.body.dispatchEvent(copyOfKey(pressed))) return;
-  const target = document.activeElement ?? document.body;
-  // What is selected is still in the field before it, where a letter would go.
-  const isForButton = isWhereMeant && target === nextStop && target.matches("button, a");
-  if (isForButton && text !== undefined) return;
-  const clipboardData = clippings.get(pressed);
-  if (clipboardData && !target.dispatchEvent(pasteOf(clipboardData))) return;
-  // Without any, what is selected in the new field stays.
-  if (text) document.execCommand("insertText", false, text);
-  if (text !== undefined) return;
-  const copy = copyOfKey(pressed);
-  // On phones and tablets the editor leaves an Enter with its code to the browser, which makes nothing of a copy.
-  if (key === "Enter") Object.defineProperty(copy, "keyCode", { value: 0 });
-  if (!target.dispatchEvent(copy)) return;
-  const chord = keyChord(keyDescriptor(pressed));
-  if (chord === "Mod-A") return void document.execCommand("selectAll");
-  if (chord === "Mod-C" || chord === "Mod-X")
-    return void copyAgain(document, chord === "Mod-C" ? "copy" : "cut");
-  if (metaKey || leavesPage(pressed)) return;
-  if ((ctrlKey || altKey) && !writesSign(pressed)) {
-    const direction = wordMoves[key];
-    const erases = key === "Backspace" || key === "Delete";
-    if (direction) document.getSelection()?.modify(shiftKey || erases ? "extend" : "move", direction, "word");
-    if (erases) document.execCommand("delete");
-    return;
-  }
-  const move = moves[key];
-  if (key === "Tab" && isWhereMeant) nextStop = tabOn(document, shiftKey);
-  else if (isForButton) {
-    if (key === "Enter" || (key === " " && target.matches("button"))) nextStop?.click();
-  } else if (move) document.getSelection()?.modify(shiftKey ? "extend" : "move", ...move);
-  else if (key === "Backspace") document.execCommand("delete");
-  else if (key === "Delete") document.execCommand("forwardDelete");
-  else if (key === "Enter" && target instanceof HTMLTextAreaElement)
-    document.execCommand("insertText", false, "\n");
-  else if (key === "Enter" && target instanceof HTMLInputElement) target.form?.requestSubmit();
-  else if ([...key].length === 1) document.execCommand("insertText", false, key);
-}
-
 /** It isn't there yet. An Escape behind it is meant for nothing else. */
 type AwaitedAnswer = {
   readonly kind: "answer";
@@ -194,13 +88,9 @@ type Lent = {
   readonly key: KeyboardEvent;
 };
 
-/** Text that is still to be written, since it came faster than the page can draw. */
-export const keptKeys: KeyboardEvent[] = [];
-
 /** Somebody must hear the letter behind these as well, so it can't come into the text in one piece with them. */
 export const followedKeys = new WeakSet<KeyboardEvent>();
 
-const held: KeyboardEvent[] = [];
 let lent: Lent | undefined;
 let isComposing = false;
 /** What the held keys wait for. Without it they are being typed, one by one. */
@@ -306,48 +196,6 @@ function closeQuestion(): void {
   if (held.length === 0) letGo();
 }
 
-const isPasting = (pressed: KeyboardEvent): boolean =>
-  /^Mod-(S-)?V$/.test(keyChord(keyDescriptor(pressed)) ?? "");
-
-/** Those that wait behind it paste what it copies, and not what the clipboard held when they were pressed. */
-function copyAgain(document: Document, type: "copy" | "cut"): void {
-  const selected = String(document.getSelection());
-  const pasting = [...held, ...keptKeys].filter(isPasting);
-  let copied: DataTransfer | undefined;
-  let isHeard = false;
-  let isLeftToBrowser = true;
-  const note = ({ clipboardData, defaultPrevented }: ClipboardEvent) => {
-    isHeard = true;
-    if (defaultPrevented) isLeftToBrowser = false;
-    if (clipboardData?.types.length) copied = copyOf(clipboardData);
-  };
-  // Selected paragraphs are copied before the event reaches them, and it goes no further.
-  document.addEventListener(type, note, true);
-  window.addEventListener(type, note);
-  document.execCommand(type);
-  document.removeEventListener(type, note, true);
-  window.removeEventListener(type, note);
-  if (!isHeard) {
-    // Browsers refuse it seconds after the key. What nobody pastes stays, since the clipboard doesn't get it.
-    const late = clipboardEvent(pasting.length > 0 ? type : "copy", new DataTransfer());
-    document.activeElement?.dispatchEvent(late);
-    note(late);
-    // Nor may the next words replace it. Where nothing is selected, the caret stays.
-    const step = { key: "ArrowRight", bubbles: true, cancelable: true };
-    if (late.type !== type && (copied || selected)) pressAgain(document, new KeyboardEvent("keydown", step));
-  }
-  if (isLeftToBrowser && selected) {
-    copied = new DataTransfer();
-    copied.setData("text/plain", selected);
-  }
-  if (!copied) return;
-  const clipping = copied.getData("text/plain");
-  for (const pressed of pasting) {
-    texts.set(pressed, () => clipping);
-    clippings.set(pressed, copied);
-  }
-}
-
 const isNowhere = ({ activeElement, body }: Document): boolean =>
   !activeElement || activeElement === body || activeElement === lent?.field;
 
@@ -358,14 +206,6 @@ const isInText = ({ activeElement }: Document): boolean =>
 export const isInBareDialog = ({ activeElement }: Document): boolean =>
   (activeElement === lent?.field ? lent?.before : activeElement) instanceof HTMLDialogElement;
 
-const editingKeys = new Set(["Enter", "Tab", "Backspace", "Delete", "Home", "End", "Dead", "Process"]);
-
-/** Whether it changes a text or moves the caret in it. */
-export function isWriting(pressed: KeyboardEvent): boolean {
-  const { key } = pressed;
-  return editingKeys.has(key) || key.startsWith("Arrow") || writesSign(pressed) || isPasting(pressed);
-}
-
 /** Whether it is for a text that is still to come, and so keeps its place among the words. */
 function isForText(pressed: KeyboardEvent): boolean {
   if (isGuess()) return pressed.key !== " " && (writesSign(pressed) || isOfInputMethod(pressed));
@@ -374,10 +214,6 @@ function isForText(pressed: KeyboardEvent): boolean {
   if (/^Mod-([CXZ]|S-Z)$/.test(chord) || (chord === "Mod-Y" && pressed.ctrlKey)) return held.length > 0;
   return isWriting(pressed) || /^Mod-([ABIU]|S-[UX])$/.test(chord);
 }
-
-/** The browser's Back, or a step that leads nowhere before the text is there. */
-const leavesPage = ({ key, altKey, metaKey }: KeyboardEvent): boolean =>
-  (altKey || metaKey) && key.startsWith("Arrow");
 
 /**
  * Whoever has come to a button since then, and waits with no words, means that one. Only the browser can press it or go
@@ -466,7 +302,7 @@ function waitFor(
   const blindUntil = what.kind === "text" ? Number.POSITIVE_INFINITY : now + BLIND_MS;
   const next = { hasKeyboard, until: now + milliseconds, blindUntil, behind, what };
   awaited = next;
-  nextStop = undefined;
+  forgetStop();
   turns = 0;
   const isGoingOn = holding !== undefined;
   holding ??= new AbortController();
@@ -554,17 +390,13 @@ export function holdKeys(
   };
 }
 
+type ComingText = Pick<AwaitedText, "isNew" | "draftId" | "write"> & { readonly isLoading: () => boolean };
+
 /**
  * What is written waits for a text that is being loaded, and some seconds more until that takes the keyboard. When it
  * doesn't come, `write` gets the keys.
  */
-export function holdWords(
-  window: Window,
-  isLoading: () => boolean,
-  write: WriteKey,
-  isNew = false,
-  draftId?: string,
-): void {
+export function holdWords(window: Window, { isLoading, write, isNew = false, draftId }: ComingText): void {
   const before = awaitedText();
   // It was left before it was there.
   if (before?.draftId && draftId && before.draftId !== draftId) takeHeldKeys(true);

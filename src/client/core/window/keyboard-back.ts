@@ -2,9 +2,10 @@
 // had come to by keys.
 
 import { isCovered } from "./covered";
-import { areKeysHeld, copyOfKey, isFieldAwaited } from "./held-keys";
+import { areKeysHeld, isFieldAwaited } from "./held-keys";
 import { hearKeys } from "./key-order";
 import { isOnlyAway } from "./leaving";
+import { copyOfKey } from "./waiting-keys";
 
 type Stop = {
   readonly element: HTMLElement;

@@ -2,18 +2,12 @@ import { event } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { isCovered } from "@client/core/window/covered";
-import {
-  areKeysHeld,
-  hold,
-  holdForText,
-  isFieldAwaited,
-  isWriting,
-  keptKeys,
-  pressAgain,
-} from "@client/core/window/held-keys";
+import { areKeysHeld, hold, holdForText, isFieldAwaited } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { isAmongControls } from "@client/core/window/keyboard-back";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { pressAgain } from "@client/core/window/press-again";
+import { isWriting, keptKeys } from "@client/core/window/waiting-keys";
 import { hasEditorCode, loadEditorCode } from "@client/richtext/editor-code";
 import { isDropped, takesWords } from "@client/richtext/keys/typed-on";
 import { orderIds } from "@model/document/paragraph";

@@ -2,7 +2,6 @@ import type { System } from "@client/core/loop/components";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { setAt } from "@client/core/state/set-at";
 import { isCovered } from "@client/core/window/covered";
-import { copyOfKey } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { enterText } from "@client/core/window/keyboard-back";
 import { isButton, isChoice, takesLetters } from "@client/core/window/own-keys";
@@ -14,6 +13,7 @@ import {
   keyDescriptor,
   writesSign,
 } from "@client/core/window/pressed-key";
+import { copyOfKey } from "@client/core/window/waiting-keys";
 
 declare module "@client/core/loop/events" {
   interface Events {

@@ -5,19 +5,16 @@
 import {
   areForCaret,
   areKeysHeld,
-  copyOfKey,
   followedKeys,
   isInBareDialog,
-  isModifier,
-  keptKeys,
-  passOn,
-  pressAgain,
   takeHeldKeys,
 } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { LEAVING_SCREEN } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { pressAgain } from "@client/core/window/press-again";
 import { isOfInputMethod, writesSign } from "@client/core/window/pressed-key";
+import { copyOfKey, isModifier, keptKeys, passOn } from "@client/core/window/waiting-keys";
 import { flushSync } from "react-dom";
 import { editorOf } from "../mounted-editors";
 import { dropWaiting } from "./typed-on";

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { event, handle } from "@client/core/loop/events";
 import { testSystem } from "@client/core/test-system";
-import { keptKeys } from "@client/core/window/held-keys";
 import { installPageListeners } from "@client/core/window/page-listeners";
+import { keptKeys } from "@client/core/window/waiting-keys";
 import { expect, test, vi } from "vitest";
 import "./typed-on";
 

@@ -5,20 +5,13 @@ import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { openDraftId } from "@client/core/state/accessors";
 import { isInInput } from "@client/core/window/covered";
-import {
-  areKeysHeld,
-  holdKeys,
-  holdWords,
-  keptKeys,
-  SEEN_MS,
-  takeHeldKeys,
-  textOfHeld,
-} from "@client/core/window/held-keys";
+import { areKeysHeld, holdKeys, holdWords, SEEN_MS, takeHeldKeys } from "@client/core/window/held-keys";
 import { hearKeys } from "@client/core/window/key-order";
 import { isInText } from "@client/core/window/keyboard-back";
 import { leaveField } from "@client/core/window/leaving";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { writesSign } from "@client/core/window/pressed-key";
+import { keptKeys, textOfHeld } from "@client/core/window/waiting-keys";
 
 declare module "@client/core/loop/effects" {
   interface Effects {
@@ -176,7 +169,7 @@ effect("hold-words", (what, system) => {
   const write = (pressed: KeyboardEvent) => dropKey(system, pressed);
   // Otherwise it may be a copy that is still to open.
   const { "new?": isNew, id } = what === true ? {} : { ...what, id: openDraftId(app.value) };
-  holdWords(platform.window, isLoading, write, isNew, id);
+  holdWords(platform.window, { isLoading, write, isNew, draftId: id });
 });
 
 effect("before-reload", ({ "in-text?": isInText }, system) => {
