@@ -47,6 +47,7 @@ export function copyProjectInto(service: Service, source: Project, target: Proje
     const { episode } = script.info;
     return createScript(service, accountId, {
       document: documents.head(script["master-id"]).document,
+      copiedFrom: script["master-id"],
       fields: {
         ...textFieldsOf(script),
         info: { ...copiedInfo(script), ...(episode !== undefined && { episode }) },

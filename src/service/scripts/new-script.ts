@@ -1,3 +1,4 @@
+import { withOwnLinks } from "@model/document/own-links";
 import type { Document } from "@model/document/paragraph";
 import { implies } from "@model/sharing/roles";
 import { textFor } from "@service/accounts/language";
@@ -55,6 +56,8 @@ export const copiedInfo = ({ info: { distro: _, episode: __, ...info } }: Script
 
 type NewScript = {
   readonly document: Document;
+  /** The draft that has the document so far. */
+  readonly copiedFrom?: string | undefined;
   /** What the document was read from, as `documents.create` takes it. */
   readonly stored?: Buffer | undefined;
   readonly fields: Partial<Script>;
@@ -67,12 +70,13 @@ type NewScript = {
 export function createScript(
   service: Service,
   accountId: string,
-  { document, stored, fields, isOwnerless, draftInfo = {} }: NewScript,
+  { document: given, copiedFrom, stored, fields, isOwnerless, draftInfo = {} }: NewScript,
 ): Script {
   const { store, documents } = service;
   const now = new Date();
   const scriptId = newId();
   const draftId = newId();
+  const document = copiedFrom ? withOwnLinks(given, copiedFrom, draftId) : given;
   return changeAccess(service, accountId, () => {
     const script = store.put(":scripts", scriptId, {
       title: "",
@@ -92,7 +96,7 @@ export function createScript(
       "tracking-base-id": null,
       info: draftInfo,
     });
-    documents.create(draftId, document, accountId, { stored });
+    documents.create(draftId, document, accountId, { stored: document === given ? stored : undefined });
     takeSnapshot(service, draft, { accountId });
     if (!isOwnerless) addGrant(store, { "script-id": scriptId }, accountId, "owner");
     return script;
@@ -138,6 +142,7 @@ serveRoute("POST /scripts", async (request) => {
   return inLastStep(request, () => {
     const script = createScript(request, account.id, {
       document: source?.document ?? start?.document ?? firstDocument(settings.flavour, lesson),
+      copiedFrom: copied?.["master-id"],
       stored,
       fields: {
         ...(lesson && {

@@ -246,6 +246,7 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
   const { "assigned-to": _, ...info } = copiedInfo(script);
   const { id } = createScript(request, account.id, {
     document,
+    copiedFrom: draftId,
     fields: { ...copiedFields(script), info },
     // What the challenge teaches is offered in its drafts alone.
     draftInfo: invitation.info["kest-month?"] ? { "kest-month?": true } : {},

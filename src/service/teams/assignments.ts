@@ -140,6 +140,7 @@ serveAction(":projects/create-assignment", async (request, params, { draft, scri
         copiesFor(request, project, email)[0] ??
         createScript(request, account.id, {
           document,
+          copiedFrom: draft.id,
           fields: { title: script.title, "project-id": project.id, info: { ...info, "assigned-to": email } },
         });
       if (!(await inviteByMail(request, { "script-id": copy.id }, email, invitationInfo)))
