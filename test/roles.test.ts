@@ -26,10 +26,11 @@ const offeredNow = (page: Page): Promise<string[]> =>
     const all = [...document.querySelectorAll<HTMLElement>("button, [role=menuitem]")].filter(
       (each) => each.checkVisibility() && !each.matches(":disabled, [aria-disabled=true]"),
     );
-    // A key may stand behind the name.
+    // A key or what it does may stand behind the name.
     const shown = all.flatMap((each) => [
       each.getAttribute("aria-label") ?? each.textContent,
       each.firstElementChild?.textContent,
+      each.querySelector(".label-row")?.textContent,
     ]);
     return names.filter((name) => shown.includes(name));
   }, writing);

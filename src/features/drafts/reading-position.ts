@@ -207,8 +207,9 @@ handle(":settings/back-to-caret", ({ state }) => {
   const top = pageWindowTopParagraphId(state);
   if (!last || !top) return last && backTo(state, last.place);
   // Whoever had none in view gets one where they read, and the page stays.
-  const read = { "paragraph-id": top, "order-path": mainOrder, offset: 0 };
-  return backTo(state, read, event(":focus/set", { ...read, anchor: 0, head: 0 }));
+  const end = lookup(state.document?.paragraphs, top)?.content?.t?.length ?? 0;
+  const read = { "paragraph-id": top, "order-path": mainOrder, offset: end };
+  return backTo(state, read, event(":focus/set", { ...read, anchor: end, head: end }));
 });
 
 handle(":settings/notes-shown", ({ state }) => {

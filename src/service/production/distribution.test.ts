@@ -149,7 +149,7 @@ test("a program that checks a mail has got its file, which isn't opened before a
   await send(ada, id, ["late-checked@example.com", "usual@example.com"]);
   const opened = async () => {
     const links = field(await ada.ask([":distros/links", id]), "links") as readonly DistributionLink[];
-    return Boolean(links.find(({ email }) => email.startsWith("late"))?.["downloaded-at"]);
+    return links.some((link) => link.email.startsWith("late") && link["downloaded-at"]);
   };
   const link = linkIn("late-checked@example.com");
   expect((await fetch(link, { headers: { "accept-language": "" } })).status).toBe(200);
@@ -244,16 +244,19 @@ test("a schedule's paper is old once its schedule has changed", async () => {
 });
 
 test("newer pages take the place of one's own that weren't sent, with their files", async () => {
-  const files = () => readdirSync(join(dataDir, "distributions")).length;
+  const isKept = (info: StoredDistribution["info"]) =>
+    readdirSync(join(dataDir, "distributions")).includes(info.preview["export-id"]);
   const bens = await prepare(ben);
   const id = await prepare(ada);
-  const [before, count, all] = [await infoOf(id), files(), await listed()];
+  const [before, all] = [await infoOf(id), await listed()];
+  expect(isKept(before.info)).toBe(true);
   expect(await prepare(ada)).toBe(id);
   const now = await infoOf(id);
   expect(now["inserted-at"].getTime()).toBeGreaterThan(before["inserted-at"].getTime());
   expect(await listed()).toEqual(all);
   expect(all).toContain(bens);
-  await expect.poll(files).toBe(count);
+  await expect.poll(() => isKept(before.info)).toBe(false);
+  expect(isKept(now.info)).toBe(true);
   const old = {
     "distro-id": id,
     recipients: [{ email: "x@example.com" }],
