@@ -348,9 +348,11 @@ describe("the text stands as it was read after", () => {
   ])("%s", async (_, options, lookElsewhere) => {
     const page = await writer.open(`/drafts/${draft}`, options);
     await writable(page);
-    // In one step: small moves are not noted.
-    await page.locator("#page-container").evaluate((text) => text.scrollTo({ top: 2000 }));
-    await page.waitForTimeout(500);
+    // Small moves are not noted, and it may have opened near there.
+    for (const top of [0, 2000]) {
+      await page.locator("#page-container").evaluate((text, top) => text.scrollTo({ top }), top);
+      await page.waitForTimeout(500);
+    }
     const read = () =>
       page.locator("#page-container [data-text-of]").evaluateAll((lines) => {
         const line = lines.find((each) => each.getBoundingClientRect().top > 200);
