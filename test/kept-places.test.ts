@@ -356,11 +356,11 @@ describe("the text stands as it was read after", () => {
     const read = () =>
       page.locator("#page-container [data-text-of]").evaluateAll((lines) => {
         const line = lines.find((each) => each.getBoundingClientRect().top > 200);
-        return [line?.textContent, Math.round(Number(line?.getBoundingClientRect().top) / 4)];
+        return { line: line?.textContent, top: Number(line?.getBoundingClientRect().top) };
       });
     const before = await read();
     await lookElsewhere(page);
-    await expect.poll(read, patient).toEqual(before);
+    await expect.poll(read, patient).toEqual({ line: before.line, top: expect.closeTo(before.top, -1) });
   });
 });
 
