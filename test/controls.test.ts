@@ -583,6 +583,22 @@ test("a length follows the arrows and is stored in minutes", async () => {
   }
 });
 
+test("the page stays where it is while one writes in the middle of a long text area", async () => {
+  const area = page.locator("textarea.text-area").first();
+  await area.fill(Array.from({ length: 200 }, (_, k) => `Line ${k}`).join("\n"));
+  const place = () => area.evaluate((each) => Math.round(each.getBoundingClientRect().top));
+  await area.evaluate((each: HTMLTextAreaElement) => {
+    const middle = each.value.indexOf("Line 100");
+    each.setSelectionRange(middle, middle);
+    // The line stands in the middle of the window.
+    each.scrollIntoView({ block: "center" });
+  });
+  const before = await place();
+  await page.keyboard.type("A");
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  expect(await place()).toBe(before);
+});
+
 test("text areas grow; a list of addresses takes them from a dropped file and is sent by its keys", async () => {
   const area = page.getByLabel("Enter email");
   const height = async () => (await area.boundingBox())!.height;

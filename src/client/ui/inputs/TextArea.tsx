@@ -59,6 +59,16 @@ function fits(chord: string, key: KeyboardEvent): boolean {
   );
 }
 
+/** While the height is measured, the field is low, and what it scrolls in would lose its place. Gives the way back. */
+function placesAround(field: HTMLElement): () => void {
+  const places: (readonly [HTMLElement, number])[] = [];
+  for (let around = field.parentElement; around; around = around.parentElement)
+    if (around.scrollTop > 0) places.push([around, around.scrollTop]);
+  return () => {
+    for (const [around, top] of places) around.scrollTop = top;
+  };
+}
+
 /** A field of several lines that is as high as its text. */
 export function TextArea(props: TextAreaProps) {
   const { target, defaultValue, keepColorWhenDisabled, styled, heightSetting, disableResize, ...rest } =
@@ -73,12 +83,14 @@ export function TextArea(props: TextAreaProps) {
   const resize = () => {
     const element = field.current;
     if (!element) return;
+    const keepPlaces = placesAround(element);
     element.style.height = "auto";
     if (disableResize) return;
     const height = element.scrollHeight + element.offsetHeight - element.clientHeight;
     // In a dialog that is still closed there is nothing to measure.
     if (height === 0) return;
     element.style.height = `${height}px`;
+    keepPlaces();
     if (heightSetting) dispatch(event(":ui/set-value", { setting: heightSetting, value: height }));
   };
   const latestResize = useRef(resize);
