@@ -51,3 +51,16 @@ test("a speech stands where the page has it, and Arabic begins on the right", ()
     `"<p style="margin:12pt 0 0 5.08cm">ANN</p><p style="margin:0pt 0 0 2.54cm">Hi.</p><p dir="rtl">البحر.</p>"`,
   );
 });
+
+test("on paper cross-references lead to their lines, and in what is copied into the app", () => {
+  const target = newParagraph(":heading-1", { content: { t: "Oil" } });
+  const link = `https://a.example/drafts/abc?paragraph-id=${target.id}`;
+  const see = newParagraph(":general", {
+    content: { t: "See", ms: [{ start: 0, end: 3, marks: { link } }] },
+  });
+  const options = { imageFolder: "", citationStyle: undefined, elements: undefined };
+  expect(paragraphsToHtml([target, see], { ...options, isWhole: true })).toBe(
+    `<h1 id="line-${target.id}">Oil</h1><p id="line-${see.id}"><a href="#line-${target.id}">See</a></p>`,
+  );
+  expect(paragraphsToHtml([target, see], options)).toBe(`<h1>Oil</h1><p><a href="${link}">See</a></p>`);
+});

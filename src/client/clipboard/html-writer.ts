@@ -9,9 +9,10 @@ import {
 } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
 import { imageSizeInFiles } from "@model/document/lines/image-size";
+import { lineOfLink } from "@model/document/own-links";
 import type { Paragraph } from "@model/document/paragraph";
 import { colorsOf, layoutOf } from "@model/document/prose-look";
-import { markSegments, type RichText } from "@model/document/rich-text";
+import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { quotationLine } from "./quotations";
 
@@ -31,7 +32,13 @@ type Options = {
   readonly citationStyle: string | undefined;
   /** What the writer has set for the kinds of the document. */
   readonly elements: Parameters<typeof layoutOf>[0]["elements"];
+  /** It is printed whole: cross-references lead to their lines, and not into the app. */
+  readonly isWhole?: boolean;
 };
+
+type Laid = Options & { readonly lines: ReadonlySet<ParagraphId> };
+
+const anchorOf = (id: ParagraphId): string => `line-${id}`;
 
 const styleOf = (declarations: readonly (string | false | undefined)[]): string => {
   const given = declarations.filter(Boolean).join(";");
@@ -44,7 +51,7 @@ const directionOf = ({ content }: Paragraph, around?: Paragraph): string => {
   return direction ? ` dir="${direction}"` : "";
 };
 
-const inline = (value: RichText | undefined, isInCapitals = false): string =>
+const inline = ({ lines }: Laid, value: RichText | undefined, isInCapitals = false): string =>
   markSegments((text, marks) => {
     const shown = escaped(isInCapitals || marks["upper-case"] ? text.toUpperCase() : text).replaceAll(
       "\n",
@@ -56,11 +63,12 @@ const inline = (value: RichText | undefined, isInCapitals = false): string =>
       const style = key === "highlight" && marks[key] !== true && ground && `background:${ground}`;
       return marks[key] ? `<${tag}${styleOf([style])}>${html}</${tag}>` : html;
     }, colored);
-    const href = safeLink(marks.link);
+    const line = lineOfLink(marks.link, lines);
+    const href = line ? `#${anchorOf(line)}` : safeLink(marks.link);
     return href ? `<a href="${escaped(href)}">${styled}</a>` : styled;
   }, value ?? { t: "" }).join("");
 
-function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | undefined): string {
+function blockHtml(paragraph: Paragraph, options: Laid, list: Paragraph | undefined): string {
   const { kind, content, "image-id": imageId, "dims-px": pixels } = paragraph;
   const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt, isLight } = layoutOf(options, paragraph);
   const ofScript = lookup(documentElementTable, kind)
@@ -77,10 +85,11 @@ function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | und
   ];
   // Word processors don't know the newer name.
   const above = [startsPage && "page-break-before:always", topPt !== undefined && `margin-top:${topPt}pt`];
-  const style = styleOf([...above, ...layout]);
+  const anchor = options.isWhole ? ` id="${anchorOf(paragraph.id)}"` : "";
+  const style = anchor + styleOf([...above, ...layout]);
   if (kind === ":citation")
     return `<blockquote${style}>${escaped(quotationLine(paragraph, options.citationStyle))}</blockquote>`;
-  const text = inline(content, upperCaseKinds.has(kind));
+  const text = inline(options, content, upperCaseKinds.has(kind));
   if (imageId) {
     const [width, height] = pixels ? imageSizeInFiles(pixels) : [];
     const size = width ? ` width="${width}" height="${height}"` : "";
@@ -97,7 +106,12 @@ function blockHtml(paragraph: Paragraph, options: Options, list: Paragraph | und
   const tag = level > 0 ? `h${level}` : kind === ":quote" ? "blockquote" : "p";
   const { character, "right-character": rightCue, "right-content": right } = paragraph;
   const direction = directionOf(paragraph);
-  const fields = [inline(character, true), text || "<br>", inline(rightCue, true), inline(right)];
+  const fields = [
+    inline(options, character, true),
+    text || "<br>",
+    inline(options, rightCue, true),
+    inline(options, right),
+  ];
   return fields
     .filter(Boolean)
     .map((html, index) => `<${tag}${direction}${index === 0 ? style : styleOf(layout)}>${html}</${tag}>`)
@@ -111,7 +125,9 @@ export function paragraphsToHtml(paragraphs: readonly Paragraph[], options: Opti
   const closeTo = (depth: number) => {
     while (lists.length > depth) html += `</${lists.pop()?.tag}>`;
   };
-  for (const paragraph of withLineBreaks(paragraphs)) {
+  const shown = withLineBreaks(paragraphs);
+  const laid = { ...options, lines: new Set(options.isWhole ? shown.map(({ id }) => id) : []) };
+  for (const paragraph of shown) {
     const depth = listKinds.has(paragraph.kind) ? (paragraph["indent-level"] ?? 0) + 1 : 0;
     const tag = paragraph.kind === ":list-numbered" ? "ol" : "ul";
     closeTo(depth > 0 && lists[depth - 1]?.tag !== tag ? depth - 1 : depth);
@@ -119,7 +135,7 @@ export function paragraphsToHtml(paragraphs: readonly Paragraph[], options: Opti
       html += `<${tag}${directionOf(paragraph, lists.at(-1)?.first)}>`;
       lists.push({ tag, first: paragraph });
     }
-    html += blockHtml(paragraph, options, lists.at(-1)?.first);
+    html += blockHtml(paragraph, laid, lists.at(-1)?.first);
   }
   closeTo(0);
   return html;

@@ -1,7 +1,15 @@
 import { entries, putAll } from "@model/data";
 import type { Document, Paragraph } from "./paragraph";
 import { richTextKeys } from "./paragraph-parts";
-import type { RichText } from "./rich-text";
+import type { ParagraphId, RichText } from "./rich-text";
+
+/** To which of these lines a cross-reference leads, by what "Copy link" writes. */
+export function lineOfLink(link: unknown, lines: ReadonlySet<ParagraphId>): ParagraphId | undefined {
+  const id = /\/drafts\/\w+\?(?:[^#]*&)?paragraph-id=([\w-]+)/.exec(String(link))?.[1] as
+    | ParagraphId
+    | undefined;
+  return id && lines.has(id) ? id : undefined;
+}
 
 /** The document of a copy, whose links to lines of the same text lead to its own, and not to those of the original. */
 export function withOwnLinks(document: Document, from: string, to: string): Document {

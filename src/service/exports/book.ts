@@ -7,9 +7,10 @@ import type { ElementFormat, ElementKind } from "@model/document/element-kinds";
 import { withLineBreaks } from "@model/document/further-lines";
 import { inCapitals } from "@model/document/letter-case";
 import { newParagraph } from "@model/document/new-paragraph";
+import { lineOfLink } from "@model/document/own-links";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { colorsOf, withHeldSpaces } from "@model/document/prose-look";
-import { emptyRichText, type Marks, markSegments } from "@model/document/rich-text";
+import { emptyRichText, type Marks, markSegments, type ParagraphId } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { type ExportRequest, fileWords } from "@model/files/export-form";
@@ -36,6 +37,8 @@ export type Book = {
   /** Those with a text of their own; the first is number 1. */
   readonly footnotes: readonly Paragraph[];
   readonly pictures: ReadonlyMap<string | undefined, Picture>;
+  /** The lines to which its cross-references lead. */
+  readonly targets: ReadonlySet<ParagraphId>;
   /** What the writer has set for the kinds of the document. */
   readonly elements: Dict<Keyword, ElementFormat> | undefined;
 };
@@ -83,11 +86,13 @@ export type Span = Marks & {
   /** Stands in place of the text. */
   readonly note?: number;
   readonly href?: string | undefined;
+  /** The line of the same text to which that leads. Readers of a finished book have no way into the app. */
+  readonly target?: ParagraphId | undefined;
   readonly ink?: string | undefined;
   readonly ground?: string | undefined;
 };
 
-export function spansOf({ footnotes, capitals }: Book, paragraph: Paragraph): readonly Span[] {
+export function spansOf({ footnotes, capitals, targets }: Book, paragraph: Paragraph): readonly Span[] {
   const format = paragraph["formatted?"] ? undefined : paragraph.format;
   return markSegments(
     (words, marks): readonly Span[] => {
@@ -102,6 +107,7 @@ export function spansOf({ footnotes, capitals }: Book, paragraph: Paragraph): re
         s: marks.s || format?.["strike?"] || null,
         ...(note > 0 && { note }),
         href: link && new URL(link).href,
+        target: lineOfLink(marks.link, targets),
         ...colorsOf(marks),
       };
       return shown.split(/(?=\n)|(?<=\n)/).map((text) => ({ ...span, text }));
@@ -139,15 +145,19 @@ export async function bookOf(
   }
   const first = text.find(({ content }) => content?.t.trim());
   const title = first?.kind === ":title" ? wordsOf(first) : script.title;
+  const paragraphs = withLineBreaks(references.length > 0 ? [...text, ...appendix] : text);
+  const lines = new Set(paragraphs.map(({ id }) => id));
+  const links = [...paragraphs, ...finished.notes].flatMap(({ content }) => content?.ms ?? []);
   return {
     title: xmlSafe(title?.trim() || "Untitled"),
     author: xmlSafe(script["written-by"]?.trim() ?? ""),
     // Which language a translation is in, only its label says.
     language: (!translationId && script.language) || "und",
     capitals: caseLanguage(finished.state),
-    paragraphs: withLineBreaks(references.length > 0 ? [...text, ...appendix] : text),
+    paragraphs,
     footnotes: finished.notes,
     pictures,
+    targets: new Set(links.flatMap(({ marks }) => lineOfLink(marks.link, lines) ?? [])),
     elements: document.format?.elements,
   };
 }

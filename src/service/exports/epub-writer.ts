@@ -4,6 +4,7 @@ import { listKinds } from "@model/document/element-kinds";
 import { imageSizeInFiles } from "@model/document/lines/image-size";
 import type { Paragraph } from "@model/document/paragraph";
 import { layoutOf } from "@model/document/prose-look";
+import type { ParagraphId } from "@model/document/rich-text";
 import { element, type XmlElement, type XmlNode, xmlText } from "@model/files/xml";
 import { wordsOf } from "@model/outline/namesakes";
 import { strToU8, type Zippable, zipSync } from "fflate";
@@ -32,7 +33,14 @@ const tags: Readonly<Record<Role, string>> = {
 
 const tagOf = (paragraph: Paragraph): string => tags[roleOf(paragraph)];
 
-function spanNode({ text, note, href, ink, ground, b, i, u, s }: Span): XmlNode {
+/** With the file of each line. */
+type Volume = Book & { readonly files: ReadonlyMap<ParagraphId, string> };
+
+const anchorOf = (id: ParagraphId): string => `h-${id}`;
+
+function spanNode({ files }: Volume, span: Span): XmlNode {
+  const { text, note, target, ink, ground, b, i, u, s } = span;
+  const href = target ? `${files.get(target)}#${anchorOf(target)}` : span.href;
   if (note)
     return element("sup", {}, element("a", { "epub:type": "noteref", href: `#note-${note}` }, String(note)));
   if (text === "\n") return element("br");
@@ -45,7 +53,8 @@ function spanNode({ text, note, href, ink, ground, b, i, u, s }: Span): XmlNode 
   return href ? element("a", { href }, colored) : colored;
 }
 
-const inline = (book: Book, paragraph: Paragraph): XmlNode[] => spansOf(book, paragraph).map(spanNode);
+const inline = (book: Volume, paragraph: Paragraph): XmlNode[] =>
+  spansOf(book, paragraph).map((span) => spanNode(book, span));
 const levelOf = (paragraph: Paragraph | undefined): number => paragraph?.["indent-level"] ?? 0;
 /** Bullets, numbers and insets stand on the side where the text begins. */
 const directionOf = ({ content }: Paragraph, around?: Paragraph) =>
@@ -54,8 +63,12 @@ const listTag = ({ kind }: Paragraph): string => (kind === ":list-numbered" ? "o
 const pictureName = (book: Book, id: string | undefined) =>
   `picture-${[...book.pictures.keys()].indexOf(id) + 1}.${book.pictures.get(id)?.type}`;
 
+/** The contents name headings, and cross-references any line. */
+const idOf = ({ targets }: Book, paragraph: Paragraph): string | undefined =>
+  tagOf(paragraph) !== "p" || targets.has(paragraph.id) ? anchorOf(paragraph.id) : undefined;
+
 /** Takes the items of one list off the front of `rest`, each with the deeper ones after it. */
-function takeList(book: Book, rest: Paragraph[], around?: Paragraph): XmlElement {
+function takeList(book: Volume, rest: Paragraph[], around?: Paragraph): XmlElement {
   const first = rest[0]!;
   const isItem = (paragraph: Paragraph | undefined) => paragraph && listKinds.has(paragraph.kind);
   const items: XmlElement[] = [];
@@ -64,14 +77,19 @@ function takeList(book: Book, rest: Paragraph[], around?: Paragraph): XmlElement
     const inner: XmlElement[] = [];
     while (isItem(rest[0]) && levelOf(rest[0]) > levelOf(item)) inner.push(takeList(book, rest, item));
     const box = item.kind === ":list-check" && (item["checked?"] ? "☑ " : "☐ ");
-    const attributes = { class: box ? "check" : undefined, dir: directionOf(item, first) };
+    const attributes = {
+      id: idOf(book, item),
+      class: box ? "check" : undefined,
+      dir: directionOf(item, first),
+    };
     items.push(element("li", attributes, box, inline(book, item), inner));
   }
   return element(listTag(first), { dir: directionOf(first, around) }, items);
 }
 
-function blockOf(book: Book, paragraph: Paragraph): XmlElement {
-  const { id, kind, "image-id": imageId } = paragraph;
+function blockOf(book: Volume, paragraph: Paragraph): XmlElement {
+  const { kind, "image-id": imageId } = paragraph;
+  const id = idOf(book, paragraph);
   const { align, firstLineCm, leftCm, lineHeight, startsPage, topPt, isLight } = layoutOf(book, paragraph);
   const declarations = [
     startsPage && "page-break-before: always",
@@ -86,17 +104,17 @@ function blockOf(book: Book, paragraph: Paragraph): XmlElement {
   const text = inline(book, paragraph);
   const tag = tagOf(paragraph);
   if (roleOf(paragraph) === "quote")
-    return element("blockquote", { style, dir: directionOf(paragraph) }, element("p", {}, text));
+    return element("blockquote", { id, style, dir: directionOf(paragraph) }, element("p", {}, text));
   const file = book.pictures.get(imageId);
   if (file) {
     const [width, height] = imageSizeInFiles(paragraph["dims-px"] ?? file.size);
     const alt = paragraph.content?.t ?? "";
     const picture = element("img", { src: pictureName(book, imageId), alt, width, height });
     const caption = text.length > 0 && element("figcaption", {}, text);
-    return element("figure", { style, dir: directionOf(paragraph) }, picture, caption);
+    return element("figure", { id, style, dir: directionOf(paragraph) }, picture, caption);
   }
   const attributes = {
-    id: tag === "p" ? undefined : `h-${id}`,
+    id,
     class: kind === ":title" ? "title" : undefined,
     style,
     dir: directionOf(paragraph),
@@ -129,7 +147,7 @@ function chaptersOf({ paragraphs, title }: Book): Chapter[] {
   return chapters;
 }
 
-function chapterPage(book: Book, { title, paragraphs }: Chapter): string {
+function chapterPage(book: Volume, { title, paragraphs }: Chapter): string {
   const rest = [...paragraphs];
   const blocks: XmlElement[] = [];
   while (rest[0])
@@ -156,7 +174,7 @@ function contentsPage(chapters: readonly Chapter[]): string {
     return entry(
       file,
       title,
-      sections.map((each) => entry(`${file}#h-${each.id}`, wordsOf(each))),
+      sections.map((each) => entry(`${file}#${anchorOf(each.id)}`, wordsOf(each))),
     );
   });
   return page("Contents", [
@@ -215,7 +233,9 @@ export function epubFile(book: Book, now: Date): Uint8Array {
     "book/contents.xhtml": strToU8(contentsPage(chapters)),
     "book/styles.css": strToU8(STYLES),
   };
-  for (const chapter of chapters) files[`book/${chapter.file}`] = strToU8(chapterPage(book, chapter));
+  const places = chapters.flatMap(({ file, paragraphs }) => paragraphs.map(({ id }) => [id, file] as const));
+  const volume = { ...book, files: new Map(places) };
+  for (const chapter of chapters) files[`book/${chapter.file}`] = strToU8(chapterPage(volume, chapter));
   for (const [id, { bytes }] of book.pictures) files[`book/${pictureName(book, id)}`] = [bytes, { level: 0 }];
   return zipSync(files);
 }

@@ -278,6 +278,23 @@ test("an ePub begins with its type, and all its pages are sound XML", async () =
   expect(texts.join()).toContain("INT. R&D <LAB> - DAYShe runs.");
 });
 
+test("in an ePub cross-references lead to lines of the book, and other links where they led", async () => {
+  const item = line(":list", "Oil the chain.");
+  const links = [item.id, newId()].map((id) => `https://a.example/drafts/abc?paragraph-id=${id}`);
+  const ms = links.map((link, k) => ({ start: 4 * k, end: 4 * k + 3, marks: { link } }));
+  const document = documentOf([
+    line(":heading-1", "One"),
+    newParagraph(":general", { content: { t: "See and", ms } }),
+    line(":heading-1", "Two"),
+    item,
+  ]);
+  const files = unzipSync(epubFile(await bookOf(document, {}, noPictures), new Date()));
+  const [one, two] = [1, 2].map((k) => strFromU8(files[`book/chapter-${k}.xhtml`]!));
+  expect(one).toContain(`<a href="chapter-2.xhtml#h-${item.id}">See</a>`);
+  expect(one).toContain(`<a href="${links[1]}">and</a>`);
+  expect(two).toContain(`<li id="h-${item.id}">`);
+});
+
 test("Word and ePub follow the layout that the document has chosen, and Word's page breaks come back", async () => {
   const document = documentOf(
     [

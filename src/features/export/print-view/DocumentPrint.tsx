@@ -49,6 +49,7 @@ handle(":scripts/print", ({ state, text }, options) => {
     imageFolder: imageFolder(editedScriptId(state)),
     citationStyle: document.format?.citations?.style,
     elements: document.format?.elements,
+    isWhole: true,
   });
   const script = editedScript(state);
   // As the other files of a document are called.
