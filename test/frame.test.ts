@@ -78,6 +78,8 @@ test("a script is renamed in the bar, and the ways lead to its neighbour, back a
   await page.getByRole("menuitem", { name: "Second" }).click();
   await page.waitForURL(`**/drafts/${second.draft}`);
   await button(page, "Second").waitFor();
+  // A menu that fades away still has its entries.
+  await page.getByRole("menuitem", { name: "Second" }).waitFor({ state: "detached" });
   await button(page, "Go to Desk").click({ button: "right" });
   await page.getByRole("menuitem", { name: "Low Water" }).click();
   await page.waitForURL(`**/drafts/${pilot.draft}`);
