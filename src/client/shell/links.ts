@@ -1,8 +1,14 @@
 import { log } from "@client/core/errors/log";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { editedScript } from "@client/core/records/script-records";
 import { pageInputs } from "@client/core/start/page-inputs";
+import { openDraftId } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
 import type { Video } from "@features/help/videos/video-events";
+import { lineOfLink } from "@model/document/own-links";
+import { mainOrder, orderIds } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { flavourId, introVideoId, iosAppAddress } from "@model/product/build";
 
 export type Link = {
@@ -41,7 +47,19 @@ const schemes = ["http:", "https:", "mailto:", "tel:", `${flavourId}:`];
 export const isSafeLink = (address: string, page: string): boolean =>
   URL.canParse(address, page) && schemes.includes(new URL(address, page).protocol);
 
-handle(":open-link", (_, link) => ({ "open-link": link }));
+/** Also in a copy, whose text still has the main draft's address in its cross-references. */
+function lineHere(state: State, { href = "" }: Link): ParagraphId | undefined {
+  const ids = [openDraftId(state), editedScript(state)?.["master-id"]];
+  const isOwn = ids.some((id) => id && href.includes(`/drafts/${id}?`));
+  return isOwn ? lineOfLink(href, new Set(orderIds(state))) : undefined;
+}
+
+handle(":open-link", ({ state }, link) => {
+  const line = lineHere(state, link);
+  if (!line) return { "open-link": link };
+  const place = { "paragraph-id": line, "order-path": mainOrder };
+  return { dispatch: [event(":focus/scroll-to", { ...place, "force-scroll-top?": true, "focus?": true })] };
+});
 
 effect("open-link", ({ href, url, path, "backend-path": backendPath, ...how }, system) => {
   const { window } = system.platform;
