@@ -4,7 +4,7 @@ import type { State } from "@client/core/state/state";
 import { keywordOf, setOf } from "@model/data";
 import type { PlainDate } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
-import { dateAt, toIsoDate } from "@model/schedule/dates";
+import { dateAt, nthShootingDate, toIsoDate } from "@model/schedule/dates";
 import { documentSettings, mainBoard, scheduleBoards, settingsPath } from "@model/schedule/document";
 import { keyPath, setDocumentPathsOps, setPathsOps } from "@model/schedule/operations/basics";
 import { type Expected, editSetting, toggleDayOffOps } from "@model/schedule/operations/fields";
@@ -34,9 +34,14 @@ declare module "@client/core/loop/events" {
 /** The document's settings, with what is usual where it has none. */
 export function wizardSettings(state: State, now: number): ScheduleSettings {
   const own = documentSettings(state);
-  return {
+  const days = {
     "working-days": own["working-days"] ?? setOf([1, 2, 3, 4, 5]),
-    "shooting-date": own["shooting-date"] ?? dateAt(now),
+    "shooting-date": dateAt(now),
+  };
+  return {
+    ...days,
+    // On a Sunday that is the day after.
+    "shooting-date": own["shooting-date"] ?? nthShootingDate(days, 0) ?? days["shooting-date"],
     "base-minutes-per-page": own["base-minutes-per-page"] ?? DEFAULT_MINUTES_PER_PAGE,
     "day-length": own["day-length"] ?? 600,
     "day-start": own["day-start"] ?? DEFAULT_DAY_START,
