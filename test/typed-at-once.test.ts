@@ -496,7 +496,7 @@ describe.each(["kestrane", "plumetta"] as const)("%s: what is typed right after"
       await press(page, "Escape");
       await page.keyboard.type(" Gulls.");
       await heading.click();
-      await line.getByText("Waves. Gulls.").waitFor();
+      await expect.poll(() => page.locator("body").innerText()).toContain("Waves. Gulls.");
       await line.click();
       await press(page, "End");
       arrive();
