@@ -176,7 +176,15 @@ function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undef
     : drawing;
 }
 
-type FirstNumbers = ReadonlyMap<string | undefined, number>;
+type Lists = ReadonlyMap<
+  string | undefined,
+  {
+    /** With which number it begins. */
+    readonly first: number;
+    /** Some programs put the further paragraphs of an item into a list of their own, which shows none. */
+    readonly hasSigns: boolean;
+  }
+>;
 
 /** The library also reads what isn't quite well formed, so that is no reason to refuse a file here. */
 function rootOf(lists: string): XmlElement | undefined {
@@ -187,28 +195,32 @@ function rootOf(lists: string): XmlElement | undefined {
   }
 }
 
-/** With which number each list begins, by its id. */
-function firstNumbersIn(xml: string): FirstNumbers {
+/** The lists of a file, by their ids. */
+function listsIn(xml: string): Lists {
   const root = rootOf(xml);
-  const outermost = (list: XmlElement, name: string) =>
+  const outermost = (list: XmlElement | undefined, name: string) =>
     childrenOf(list, name).find((level) => attributeOf(level, "w:ilvl") === "0");
   const numberIn = (element: XmlElement | undefined) => attributeOf(element, "w:val");
-  const usual = new Map(
-    childrenOf(root, "w:abstractNum").map((list) => [
-      attributeOf(list, "w:abstractNumId"),
-      numberIn(childAt(outermost(list, "w:lvl"), "w:start")),
-    ]),
+  const looks = new Map(
+    childrenOf(root, "w:abstractNum").map((look) => [attributeOf(look, "w:abstractNumId"), look]),
   );
+  const isBlank = (level: XmlElement) =>
+    numberIn(childAt(level, "w:lvlText"))?.trim() === "" && !childAt(level, "w:lvlPicBulletId");
   return new Map(
     childrenOf(root, "w:num").map((list) => {
+      const look = looks.get(numberIn(childAt(list, "w:abstractNumId")));
+      const levels = childrenOf(look, "w:lvl");
       const own = numberIn(childAt(outermost(list, "w:lvlOverride"), "w:startOverride"));
+      const first = Number(own ?? numberIn(childAt(outermost(look, "w:lvl"), "w:start"))) || 1;
       return [
         attributeOf(list, "w:numId"),
-        Number(own ?? usual.get(numberIn(childAt(list, "w:abstractNumId")))) || 1,
+        { first, hasSigns: levels.length === 0 || !levels.every(isBlank) },
       ];
     }),
   );
 }
+
+const NO_LIST = '<w:numId w:val="0"/></w:numPr>';
 
 /**
  * The library reads no formulas, no drawn lines and no colours, only the marker's and the font's name, and page breaks
@@ -218,7 +230,7 @@ function firstNumbersIn(xml: string): FirstNumbers {
 function withAllSaid(
   part: Uint8Array,
   styles: WordStyles,
-  firstNumbers: FirstNumbers,
+  lists: Lists,
   partOf: (id: string) => Uint8Array | undefined,
 ): Uint8Array {
   const replacements: readonly (readonly [name: string, replace: (element: string) => string])[] = [
@@ -242,10 +254,10 @@ function withAllSaid(
       .replace(/<w:ptab\b[^<>]*\/>/g, "<w:tab/>")
       .replace(/<w:cr\s*\/>/g, "<w:br/>")
       .replace(ASKED_BREAK, `$&${PAGE_BREAK}`)
-      .replace(
-        /<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g,
-        (whole, list: string) => `${whole}<w:ind w:end="${list} ${firstNumbers.get(list) ?? 1}"/>`,
-      )
+      .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, (whole, id: string) => {
+        const { first = 1, hasSigns = true } = lists.get(id) ?? {};
+        return hasSigns ? `${whole}<w:ind w:end="${id} ${first}"/>` : NO_LIST;
+      })
       .replace(/<w:rFonts\b[^<>]*>/g, "")
       .replace(/<w:color\b[^<>]*? w:val="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:rFonts w:ascii="#$1"/>')
       .replace(/<w:shd\b[^<>]*? w:fill="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:highlight w:val="#$1"/>'),
@@ -310,7 +322,7 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   const margins = names.filter((name) => /^word\/(?:header|footer)\d*\.xml$/.test(name)).sort();
   const textOf = (name: string) => (files[name] ? strFromU8(files[name]) : "");
   const styles = wordStyles(textOf("word/styles.xml"));
-  const firstNumbers = firstNumbersIn(textOf("word/numbering.xml"));
+  const lists = listsIn(textOf("word/numbering.xml"));
   const targets = new Map(
     childrenOf(parsedXml(textOf("word/_rels/document.xml.rels") || "<none/>")).map((part) => [
       attributeOf(part, "Id"),
@@ -322,7 +334,7 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
     (name) =>
       [
         name,
-        PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!, styles, firstNumbers, partOf) : files[name]!,
+        PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!, styles, lists, partOf) : files[name]!,
       ] as const,
   );
   return {

@@ -339,15 +339,23 @@ test("steps keep their numbers over the text between them", async () => {
   const children = [
     item("Mix.", "a"),
     paragraph(run("Well.")),
+    // Some programs make the further paragraphs of an item so.
+    item("Wait.", "none"),
     item("Bake.", "a"),
     item("x", "b"),
     item("y", "b"),
   ];
-  const numbering = { config: ["a", "b"].map((reference) => ({ reference, levels })) };
+  const none = [{ level: 0, format: word.LevelFormat.BULLET, text: " " }];
+  const config = ["a", "b", "none"].map((reference) => ({
+    reference,
+    levels: reference === "none" ? none : levels,
+  }));
+  const numbering = { config };
   const file = await word.Packer.toBuffer(new word.Document({ numbering, sections: [{ children }] }));
   expect(shown((await readDocx(file, true)).paragraphs)).toEqual([
     "general: 1. Mix.",
     "general: Well.",
+    "general: Wait.",
     "general: 2. Bake.",
     "list-numbered: x",
     "list-numbered: y",
