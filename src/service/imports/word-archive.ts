@@ -176,15 +176,11 @@ function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undef
     : drawing;
 }
 
-type Lists = ReadonlyMap<
-  string | undefined,
-  {
-    /** With which number it begins. */
-    readonly first: number;
-    /** Some programs put the further paragraphs of an item into a list of their own, which shows none. */
-    readonly hasSigns: boolean;
-  }
->;
+/**
+ * By the id of a list: its look, its first number and, if it begins anew, its id. Others go on with the numbers of their
+ * look. Nothing for a list without signs, into which some programs put the further paragraphs of an item.
+ */
+type Lists = ReadonlyMap<string | undefined, string | undefined>;
 
 /** The library also reads what isn't quite well formed, so that is no reason to refuse a file here. */
 function rootOf(lists: string): XmlElement | undefined {
@@ -195,7 +191,6 @@ function rootOf(lists: string): XmlElement | undefined {
   }
 }
 
-/** The lists of a file, by their ids. */
 function listsIn(xml: string): Lists {
   const root = rootOf(xml);
   const outermost = (list: XmlElement | undefined, name: string) =>
@@ -205,17 +200,16 @@ function listsIn(xml: string): Lists {
     childrenOf(root, "w:abstractNum").map((look) => [attributeOf(look, "w:abstractNumId"), look]),
   );
   const isBlank = (level: XmlElement) =>
-    numberIn(childAt(level, "w:lvlText"))?.trim() === "" && !childAt(level, "w:lvlPicBulletId");
+    /^[\s\uf020]*$/.test(numberIn(childAt(level, "w:lvlText")) ?? "?") && !childAt(level, "w:lvlPicBulletId");
   return new Map(
     childrenOf(root, "w:num").map((list) => {
-      const look = looks.get(numberIn(childAt(list, "w:abstractNumId")));
+      const [id, lookId] = [attributeOf(list, "w:numId"), numberIn(childAt(list, "w:abstractNumId"))];
+      const look = looks.get(lookId);
       const levels = childrenOf(look, "w:lvl");
+      if (levels.length > 0 && levels.every(isBlank)) return [id, undefined];
       const own = numberIn(childAt(outermost(list, "w:lvlOverride"), "w:startOverride"));
       const first = Number(own ?? numberIn(childAt(outermost(look, "w:lvl"), "w:start"))) || 1;
-      return [
-        attributeOf(list, "w:numId"),
-        { first, hasSigns: levels.length === 0 || !levels.every(isBlank) },
-      ];
+      return [id, [lookId, first, ...(own ? [id] : [])].join(" ")];
     }),
   );
 }
@@ -255,8 +249,8 @@ function withAllSaid(
       .replace(/<w:cr\s*\/>/g, "<w:br/>")
       .replace(ASKED_BREAK, `$&${PAGE_BREAK}`)
       .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, (whole, id: string) => {
-        const { first = 1, hasSigns = true } = lists.get(id) ?? {};
-        return hasSigns ? `${whole}<w:ind w:end="${id} ${first}"/>` : NO_LIST;
+        const place = lists.has(id) ? lists.get(id) : `${id} 1`;
+        return place ? `${whole}<w:ind w:end="${place}"/>` : NO_LIST;
       })
       .replace(/<w:rFonts\b[^<>]*>/g, "")
       .replace(/<w:color\b[^<>]*? w:val="([\dA-Fa-f]{6})"[^<>]*>/g, '<w:rFonts w:ascii="#$1"/>')

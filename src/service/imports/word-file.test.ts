@@ -362,6 +362,35 @@ test("steps keep their numbers over the text between them", async () => {
   ]);
 });
 
+test("a list goes on with the numbers of another one that looks alike, unless it begins anew", async () => {
+  const levels = [{ level: 0, format: word.LevelFormat.DECIMAL, text: "%1." }];
+  const item = (text: string, instance: number) =>
+    new word.Paragraph({ numbering: { reference: "a", level: 0, instance }, children: [run(text)] });
+  const children = [item("Mix.", 0), item("Bake.", 1), paragraph(run("Well.")), item("Eat.", 1)];
+  const numbering = { config: [{ reference: "a", levels }] };
+  const parts = unzipSync(
+    await word.Packer.toBuffer(new word.Document({ numbering, sections: [{ children }] })),
+  );
+  const read = async (lists: string) => {
+    const file = zipSync({ ...parts, "word/numbering.xml": strToU8(lists) });
+    return shown((await readDocx(file, true)).paragraphs);
+  };
+  const lists = strFromU8(parts["word/numbering.xml"]!);
+  expect(await read(lists)).toEqual([
+    "list-numbered: Mix.",
+    "general: 1. Bake.",
+    "general: Well.",
+    "general: 2. Eat.",
+  ]);
+  const last = lists.lastIndexOf("<w:lvlOverride");
+  expect(await read(lists.slice(0, last) + lists.slice(lists.lastIndexOf("</w:num>")))).toEqual([
+    "general: 1. Mix.",
+    "general: 2. Bake.",
+    "general: Well.",
+    "general: 3. Eat.",
+  ]);
+});
+
 test("steps keep their numbers over the pictures in them", async () => {
   const picture = new word.ImageRun({ type: "gif", data: GIF, transformation: { width: 9, height: 9 } });
   const item = (...children: readonly word.ParagraphChild[]) =>

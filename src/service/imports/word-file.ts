@@ -226,18 +226,24 @@ function looseNumbers(
 ): ReadonlyMap<WordNode, number> {
   const [counts, running, loose] = [new Map<string, number>(), new Set<string>(), new Set<string>()];
   const numbers = new Map<WordNode, readonly [list: string, number: number]>();
+  /** The list that goes on with the numbers of a look. */
   const lists = new Map<string, string>();
+  const begun = new Set<string>();
   let last = "";
   for (const node of nodes) {
     const { indent, children } = node;
     const numbering = listOf(node, namesOf(node));
     const given = numbering?.isOrdered && Number(numbering.level) === 0 ? indent?.end : undefined;
     if (given) {
-      const first = Number(given.split(" ")[1] ?? 1);
-      // Some programs write a list for each item, which goes on from the one above.
-      const goesOn = running.has(last) && counts.get(last) === first - 1;
-      const list = lists.get(given) ?? (goesOn ? last : given);
-      lists.set(given, list);
+      const [look = "", start, own = ""] = given.split(" ");
+      const first = Number(start ?? 1);
+      if (!lists.has(look) || (own && !begun.has(own))) {
+        // Some programs write a list for each item, which goes on from the one above.
+        const goesOn = running.has(last) && counts.get(last) === first - 1;
+        lists.set(look, goesOn ? last : given);
+        begun.add(own);
+      }
+      const list = lists.get(look)!;
       last = list;
       const number = (counts.get(list) ?? first - 1) + 1;
       if (number > 1 && !running.has(list)) loose.add(list);
