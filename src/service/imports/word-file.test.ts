@@ -406,6 +406,22 @@ test("steps keep their numbers over the pictures in them", async () => {
   ]);
 });
 
+test("words on the line below a picture stay below it, and those beside it come first", async () => {
+  const picture = () =>
+    new word.ImageRun({ type: "gif", data: GIF, transformation: { width: 9, height: 9 } });
+  const children = [
+    paragraph(picture(), run("Ann in 1912.", { break: 1 })),
+    paragraph(picture(), run("Press the button.")),
+  ];
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  expect(shown((await readDocx(file, true)).paragraphs)).toEqual([
+    "image: ",
+    "general: Ann in 1912.",
+    "general: Press the button.",
+    "image: ",
+  ]);
+});
+
 test("lists that begin at another number than 1 keep their numbers", async () => {
   const item = (start: number, text: string) =>
     new word.Paragraph({ numbering: { reference: `from ${start}`, level: 0 }, children: [run(text)] });

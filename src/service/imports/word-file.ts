@@ -300,6 +300,17 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
   const nodes = linesOf(tree.children);
   const namesOf = (node: WordNode) => styles.get(node.styleId ?? "")?.names ?? [styleOf(node)];
   const numbers = looseNumbers(nodes, namesOf);
+  const addPictures = async (node: WordNode, wasBroken: boolean) => {
+    const [first, ...others] = await picturesOf(node, pictures);
+    if (!first) return;
+    isBelowEmpty = false;
+    const isOnTop = startsPage && wasBroken;
+    paragraphs.push(
+      isOnTop ? { ...first, format: { ...first.format, "page-break?": true } } : first,
+      ...others,
+    );
+    if (isOnTop) startsPage = false;
+  };
   for (const [index, each] of nodes.entries()) {
     const number = numbers.get(each);
     const node = number ? { ...each, numbering: null } : each;
@@ -308,8 +319,11 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
     const isPlain = kindOf(node, names) === ":general";
     const words = textOf(node, footnoteOf, isPlain ? styles.get(node.styleId ?? "")?.paragraphMarks : {});
     const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
-    const last = paragraphs.at(-1);
     const wasBroken = startsPage || findAll(node.children, "break", "image")[0]?.breakType === "page";
+    // Words on the next line stand below it.
+    const isAbove = /^[^\S\n\f]*\n/.test(text.t) && hasPicture(node.children ?? []);
+    if (isAbove) await addPictures(node, wasBroken);
+    const last = paragraphs.at(-1);
     const whole =
       isCaption(node) && last?.kind === ":image" && withCaption(last, { content: trimRichText(text) });
     if (whole) paragraphs[paragraphs.length - 1] = whole;
@@ -331,15 +345,7 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
       paragraphs.push(sceneBreak());
       isBelowEmpty = false;
     }
-    const [first, ...others] = await picturesOf(node, pictures);
-    if (!first) continue;
-    isBelowEmpty = false;
-    const isOnTop = startsPage && wasBroken;
-    paragraphs.push(
-      isOnTop ? { ...first, format: { ...first.format, "page-break?": true } } : first,
-      ...others,
-    );
-    if (isOnTop) startsPage = false;
+    if (!isAbove) await addPictures(node, wasBroken);
   }
   return {
     ...aside,
