@@ -248,3 +248,39 @@ test("a speech may begin with words in brackets, a page with a speech after a tr
     "action: THE LAMP AND the boat are gone.",
   ]);
 });
+
+test.each([0, 8, 10])("speeches belong to their names with %s points below each paragraph", (space) => {
+  const paragraphs = [
+    ["INT. MILL - DAY", 0],
+    ["Forty clocks tick.", 0],
+    ["Ann looks up.", 0],
+    ["ANN", 160],
+    ["(low)", 110],
+    ["Nobody visits the tidal", 70, "mills in winter."],
+    ["BEN", 160],
+    ["I do.", 70],
+    ["She goes.", 0],
+  ] as const;
+  let y = 72;
+  const pieces = paragraphs.flatMap(([first, x, ...more], index) => {
+    // Who has no space below them types empty lines, but for those in a speech.
+    const isOfSpeech = (at: number) => (paragraphs[at]?.[1] ?? 0) > 0;
+    y += space || (isOfSpeech(index) && isOfSpeech(index - 1) && x < 160 ? 0 : 12);
+    return [first, ...more].map((text) => {
+      y += 12;
+      return { text, x: 108 + x, y, width: 7.2 * text.length, size: 12 };
+    });
+  });
+  const { paragraphs: read } = readPrintedScreenplay([{ width: 612, height: 792, pieces }]);
+  expect(shown(read)).toEqual([
+    "scene: INT. MILL - DAY",
+    "action: Forty clocks tick.",
+    "action: Ann looks up.",
+    "character: ANN",
+    "parens: (low)",
+    "dialogue: Nobody visits the tidal mills in winter.",
+    "character: BEN",
+    "dialogue: I do.",
+    "action: She goes.",
+  ]);
+});

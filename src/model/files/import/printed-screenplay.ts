@@ -199,9 +199,16 @@ function dualOf([cues, ...lines]: readonly Line[], middle: number): Paragraph {
 
 const speechKinds: readonly (Keyword | undefined)[] = [":character", ":parens", ":dialogue"];
 
+type Layout = {
+  /** Where headings and actions begin. */
+  readonly left: number;
+  /** How many empty lines stand between a name and its speech: word processors leave a space below each paragraph. */
+  readonly speechGap: number;
+};
+
 /** It stands further in than what is below it. */
-function isCueAbove(next: Line | undefined, line: Line, left: number): boolean {
-  const under = next && (!next.gap || next.goesOn) ? next.cells[0]!.x : 0;
+function isCueAbove(next: Line | undefined, line: Line, { left, speechGap }: Layout): boolean {
+  const under = next && ((next.gap ?? 0) <= speechGap || next.goesOn) ? next.cells[0]!.x : 0;
   const name = rowText(line);
   const isName = canBeName(name) && !isTransitionLine(name);
   return isName && under >= left + 3 * CHAR && under < line.cells[0]!.x - CHAR;
@@ -211,7 +218,8 @@ function isCueAbove(next: Line | undefined, line: Line, left: number): boolean {
 const ACT = /^(end of )?(?:act \S+|teaser|cold open|tag)$/i;
 
 /** The kind of a line that begins a paragraph. Columns are told by how they lie to each other, whatever the file. */
-function draftOf(line: Line, next: Line | undefined, left: number): Draft {
+function draftOf(line: Line, next: Line | undefined, layout: Layout): Draft {
+  const { left, speechGap } = layout;
   const text = rowText(line);
   const { x } = line.cells[0]!;
   const { right } = line.cells.at(-1)!;
@@ -219,9 +227,9 @@ function draftOf(line: Line, next: Line | undefined, left: number): Draft {
   if (x < left + 3 * CHAR) {
     if (line.number || isHeadingInCapitals(text)) return { ...draft(":scene"), number: line.number };
     if (isTransitionLine(text)) return draft(":transition");
-    return draft(looksInCapitals(text) && (line.gap ?? 0) >= 2 ? ":shot" : ":action");
+    return draft(looksInCapitals(text) && (line.gap ?? 0) >= 2 + speechGap ? ":shot" : ":action");
   }
-  if (isCueAbove(next, line, left)) return draft(":character");
+  if (isCueAbove(next, line, layout)) return draft(":character");
   const isCentred = Math.abs((x + right) / 2 - left - 30 * CHAR) < 3 * CHAR;
   const act = isCentred && looksInCapitals(text) ? ACT.exec(text) : null;
   if (act?.[1]) return draft(":end-act");
@@ -231,7 +239,16 @@ function draftOf(line: Line, next: Line | undefined, left: number): Draft {
   return draft(isTransition ? ":transition" : ":action");
 }
 
-function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
+function layoutOf(lines: readonly Line[], left: number): Layout {
+  const any = { left, speechGap: Number.POSITIVE_INFINITY };
+  const gaps = lines.flatMap((line, index) =>
+    isCueAbove(lines[index + 1], line, any) ? (lines[index + 1]?.gap ?? []) : [],
+  );
+  return { left, speechGap: Math.min(1, commonest(gaps) ?? 0) };
+}
+
+function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
+  const { left, speechGap } = layout;
   const paragraphs: Paragraph[] = [];
   const drafts: Draft[] = [];
   for (let index = 0; index < lines.length; index++) {
@@ -242,7 +259,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     const isCarried = isOverleaf && isBelow && !endsSentence(last.text);
     // Not every text file keeps the empty line above a name.
     const isNewSpeaker =
-      last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, left);
+      last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, layout);
     // Nor the one below a heading. Overleaf nobody sees it, but a small letter goes on with a sentence.
     const isUnderHeading =
       last !== undefined &&
@@ -261,7 +278,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
       speechKinds.includes(last?.kind) &&
       x >= left + 3 * CHAR &&
       !isNewSpeaker &&
-      (line.gap === 0 ||
+      ((line.gap !== undefined && line.gap <= speechGap) ||
         line.goesOn ||
         (isOverleaf && (isBelow || last?.kind !== ":dialogue" || text.startsWith("("))))
     )
@@ -274,7 +291,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
       (line.gap === 0 || (isCarried && last.kind === ":action"))
     )
       last.text = joinedLines(last.text, text);
-    else drafts.push(draftOf(line, lines[index + 1], left));
+    else drafts.push(draftOf(line, lines[index + 1], layout));
   }
   return [...paragraphs, ...drafts.map(paragraphOf)];
 }
@@ -290,7 +307,8 @@ export function readPrintedScreenplay(pages: readonly PrintedPage[]): ReadFile {
   const body = hasTitlePage ? others : pages;
   const left = leftEdge(body.flatMap(rowsOf));
   const unprinted = new Set<string>();
-  const paragraphs = paragraphsOf(bodyLines(body, left, unprinted), left);
+  const lines = bodyLines(body, left, unprinted);
+  const paragraphs = paragraphsOf(lines, layoutOf(lines, left));
   const isA4 = Math.abs((first?.height ?? 0) - 842) < 3;
   return {
     ...(first && hasTitlePage && readTitlePage(titleLines(front, first))),
