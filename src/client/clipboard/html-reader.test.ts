@@ -187,3 +187,27 @@ test("a line break begins a further line of its paragraph, and two leave a space
     ["four", undefined],
   ]);
 });
+
+const fromWord = (number: number, text: string) =>
+  `<p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>${number}.</span>${text}</p>`;
+
+test.each([
+  ["<ol><li><p>Mix.</p><p>Well.</p></li><li>Bake.</li></ol>", "1. Mix.|Well.|(2.) Bake."],
+  ["<ol><li>Mix.<br>Well.</li><li>Bake.</li></ol>", "1. Mix. Well.|2. Bake."],
+  [
+    '<ol><li>Mix.</li></ol><p>Wait.</p><ol start="2"><li>Bake.</li><li>Eat.</li></ol>',
+    "1. Mix.|Wait.|(2.) Bake.|(3.) Eat.",
+  ],
+  [`${fromWord(1, "Mix.")}<p>Wait.</p>${fromWord(2, "Bake.")}`, "1. Mix.|Wait.|(2.) Bake."],
+  // Copied from the end of a list, they go on with another one.
+  ['<ol start="3"><li>Eat.</li><li>Wash up.</li></ol>', "1. Eat.|2. Wash up."],
+  ["<ul><li>Eggs<ul><li>Two</li></ul>fresh ones</li><li>Milk</li></ul>", "- Eggs|- Two|fresh ones|- Milk"],
+])("steps keep the numbers that %s shows", (html, expected) => {
+  let count = 0;
+  const shown = htmlToParagraphs(html).map(({ kind, content }) => {
+    count = kind === ":list-numbered" ? count + 1 : 0;
+    const words = content?.t.replace(/^\d\./, "($&)");
+    return (count ? `${count}. ` : kind === ":list" ? "- " : "") + words;
+  });
+  expect(shown.join("|")).toBe(expected);
+});

@@ -14,6 +14,7 @@ import {
 import { safeLink } from "@model/document/safe-link";
 import { narrowed, shiftedNumber, trimmedStart, withoutNumbers } from "@model/document/text-patterns";
 import { isEmoji, isSmall, isUnseen, pixelsOf, sidesOf } from "@model/files/import/inline-signs";
+import { type ItemNumbers, withItemNumbers } from "@model/files/import/item-numbers";
 import { sceneBreak, withCaption, withEmptyLines } from "@model/files/import/read-file";
 import { imageParagraph, markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
 
@@ -52,7 +53,15 @@ function marksOf(element: HTMLElement): Marks {
   };
 }
 
-type Block = { readonly kind: Keyword; readonly fields?: NewFields; readonly align?: Alignment };
+type Block = {
+  readonly kind: Keyword;
+  readonly fields?: NewFields;
+  readonly align?: Alignment;
+  /** Of a list. Its further paragraphs are no items. */
+  readonly item?: HTMLElement;
+  /** That the item has there, in a numbered list. */
+  readonly number?: number;
+};
 
 const alignments = new Map<string, Alignment>([
   ["left", ":left"],
@@ -98,6 +107,7 @@ function blockOf(element: HTMLElement, around: Block): Block {
   return {
     kind: /\w[.)]/.test(sign) ? ":list-numbered" : ":list",
     fields: { "indent-level": Number(level) - 1 },
+    number: Number.parseInt(sign, 10) || 1,
   };
 }
 
@@ -232,6 +242,21 @@ function readText(
 ): readonly ReadParagraph[] {
   const paragraphs: ReadParagraph[] = [];
   const [drawnLines, belowEmptyLines] = [new Set<ParagraphId>(), new Set<ParagraphId>()];
+  const plain: Block = { kind: ":general" };
+  const begunItems = new Set<Element>();
+  const counts = new Map<Element | null, number>();
+  const itemOf = (item: HTMLElement) => {
+    const numberIn = (element: Element | null, name: string) =>
+      Number.parseInt(element?.getAttribute(name) ?? "", 10) || undefined;
+    const { parentElement: list } = item;
+    const next = (counts.get(list) ?? (numberIn(list, "start") ?? 1) - 1) + 1;
+    const number = numberIn(item, "value") ?? next;
+    counts.set(list, number);
+    return { item, number };
+  };
+  const numbers: ItemNumbers = new Map();
+  /** The last numbers that the lists of each level have shown. */
+  const shown = new Map<unknown, number>();
   /** What stands above the next paragraph. */
   let above: ":page-break" | ":empty-line" | undefined;
   let text = "";
@@ -247,8 +272,10 @@ function readText(
     if (above === ":empty-line") belowEmptyLines.add(paragraph.id);
     above = undefined;
   };
-  const finish = ({ kind, fields, align }: Block, endsLine = false) => {
+  const finish = ({ align, item, number = 1, ...block }: Block, endsLine = false) => {
     if (isInRow) return;
+    const isBelowItem = item && begunItems.has(item) && !isFurtherLine;
+    const { kind, fields } = isBelowItem ? plain : block;
     // Other applications strike a ticked item through; here its box says so.
     const unstruck = kind === ":list-check" ? [{ start: 0, end: text.length, marks: { s: null } }] : [];
     const content = normaliseRichText(text.trimEnd(), [...ranges, ...unstruck]);
@@ -258,7 +285,17 @@ function readText(
     };
     const look = Object.keys(format).length > 0 && { format };
     if (smallPicture?.content?.t === content.t) add({ ...smallPicture, ...look });
-    else if (content.t !== "") add(newParagraph(kind, { ...fields, ...look, content }));
+    else if (content.t !== "") {
+      const paragraph = newParagraph(kind, { ...fields, ...look, content });
+      add(paragraph);
+      if (item) begunItems.add(item);
+      if (kind === ":list-numbered") {
+        const level = paragraph["indent-level"] ?? 0;
+        // Who has copied only the last steps of a list goes on with them somewhere else.
+        numbers.set(paragraph.id, shown.get(level) === number - 1 ? number : 1);
+        shown.set(level, number);
+      }
+    }
     smallPicture = undefined;
     // Two line breaks leave an empty line.
     isFurtherLine = endsLine && content.t !== "";
@@ -299,6 +336,11 @@ function readText(
       append(words, marks);
       return;
     }
+    // Each paragraph of a numbered list has a number, and the next steps would get others than they had.
+    if (node.localName === "br" && block.kind === ":list-numbered" && text !== "") {
+      append(" ", marks);
+      return;
+    }
     if (isBlock || paragraph || node.localName === "br") finish(block, node.localName === "br");
     if (beginsPage(node)) above = ":page-break";
     if (paragraph) add(paragraph);
@@ -308,7 +350,10 @@ function readText(
       add(drawn);
     }
     const before = paragraphs.length;
-    const inner = isBlock ? { ...blockOf(node, block), align: alignmentOf(node) ?? block.align } : block;
+    const ofItem = node.localName === "li" && itemOf(node);
+    const inner = isBlock
+      ? { ...blockOf(node, block), ...ofItem, align: alignmentOf(node) ?? block.align }
+      : block;
     const innerMarks = mergeMarks(marks, marksOf(node));
     const isPreformatted = keepsLines || node.localName === "pre" || node.style.whiteSpace.startsWith("pre");
     const cells = cellsOfLine(node);
@@ -329,10 +374,10 @@ function readText(
       if (whole) paragraphs.splice(-2, 2, whole);
     }
   };
-  const plain: Block = { kind: ":general" };
   for (const child of root.childNodes) walk(child, plain, {}, false);
   finish(plain);
-  return withEmptyLines(withoutOuterLines(paragraphs, drawnLines), belowEmptyLines);
+  const whole = withItemNumbers(paragraphs, numbers);
+  return withEmptyLines(withoutOuterLines(whole, drawnLines), belowEmptyLines);
 }
 
 /** One line of text with the marks and the raised numbers that another application's HTML gives to it. */

@@ -385,7 +385,7 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       "1. Mix.\n\n   Well.\n\n2. Bake.\n3. Eat.\n\n- One\n\n1. Wash.<br>Well.\n1. Dry.\n\n- Two\n\n1. ![Pie](a.png)\n2. Cut. ![Tart](b.png) Rest.\n\n- Three\n\n1.\n2. x\n   - z\n3. y",
       [
         ...["list-numbered: Mix.", "general: Well.", "general: 2. Bake.", "general: 3. Eat.", "list: One"],
-        ...["list-numbered: Wash.", "list-numbered: Well.", "list-numbered: Dry.", "list: Two"],
+        ...["list-numbered: Wash. Well.", "list-numbered: Dry.", "list: Two"],
         ...["image: Pie", "general: 2. Cut.", "image: Tart", "general: Rest.", "list: Three"],
         ...["list-numbered: x", "list 1: z", "list-numbered: y"],
       ],

@@ -1,10 +1,8 @@
 import type { Keyword } from "@model/data";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
-import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import {
-  emptyRichText,
   isUnmarked,
   joinAllRichTexts,
   joinRichTexts,
@@ -12,10 +10,10 @@ import {
   type Marks,
   mergeMarks,
   normaliseRichText,
-  type ParagraphId,
   type RichText,
 } from "@model/document/rich-text";
 import { shiftedNumber } from "@model/document/text-patterns";
+import { type ItemNumbers, withItemNumbers } from "@model/files/import/item-numbers";
 import { withoutAppendix } from "@model/files/import/own-appendix";
 import {
   comparableTitle,
@@ -182,7 +180,6 @@ const BEGINS_WITH_ITEM = new RegExp(`^${SET_IN_ITEM}`);
 
 /** Lists here count from 1, so an item with another number is a text that begins with it: "1986. A year." */
 type List = { readonly kind: Keyword; count: number; isBegun?: boolean };
-type ItemNumbers = Map<ParagraphId, number>;
 
 function blockParagraphs(
   tokens: readonly Token[],
@@ -246,24 +243,6 @@ function blockParagraphs(
     if (list && item) numbers.set(item.id, list.isBegun ? list.count : 1);
     if (list) list.isBegun = true;
     return found;
-  });
-}
-
-/**
- * Behind other text a list begins at 1 again here, so items that go on there become text with their numbers. What
- * follows a picture in its item has none.
- */
-function withItemNumbers(paragraphs: readonly ReadParagraph[], numbers: ItemNumbers): ReadParagraph[] {
-  let orders: ListOrders = [];
-  return paragraphs.map((paragraph) => {
-    const [order, next] = nextListOrder(orders, paragraph);
-    const number = numbers.get(paragraph.id);
-    const isLoose = paragraph.kind === ":list-numbered" && number !== 1 && order === 1;
-    orders = isLoose ? [] : next;
-    if (!isLoose) return paragraph;
-    const { "indent-level": _, content = emptyRichText, ...text } = paragraph;
-    const start = number ? { t: `${number}. ` } : emptyRichText;
-    return { ...text, kind: ":general", content: joinRichTexts(start, content) };
   });
 }
 

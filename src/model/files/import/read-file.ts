@@ -2,7 +2,13 @@ import type { ScriptInfo } from "@client/core/records/script-records";
 import type { StoredFormat } from "@model/document/document-format";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
-import { emptyRichText, type ParagraphId, type RichText, splitRichText } from "@model/document/rich-text";
+import {
+  emptyRichText,
+  joinAllRichTexts,
+  type ParagraphId,
+  type RichText,
+  splitRichText,
+} from "@model/document/rich-text";
 import { trimmedStart } from "@model/document/text-patterns";
 import type { ReadParagraph } from "../markdown-reader";
 
@@ -117,6 +123,9 @@ export function richTextParts(value: RichText, sign: string): readonly RichText[
 export function paragraphPerLine(paragraph: Paragraph): readonly Paragraph[] {
   const { kind, content = emptyRichText, format, "indent-level": level } = paragraph;
   if (!content.t.includes("\n")) return [paragraph];
+  // Each paragraph of a numbered list has a number, and the next steps would get others than they had.
+  if (kind === ":list-numbered")
+    return [{ ...paragraph, content: joinAllRichTexts(" ", richTextParts(content, "\n")) }];
   return richTextParts(content, "\n").map((line, index) => {
     if (index === 0) return { ...paragraph, content: line };
     const { "page-break?": _breaks, ...layout } = format ?? {};
