@@ -151,11 +151,19 @@ export function markdownImage([
 
 const indentLevel = (line: string): number => Math.round((/^\s*(?=[-*\d])/.exec(line)?.[0].length ?? 0) / 4);
 
+/** A few empty lines, such as those of a title page, say nothing of a script whose headings have none above them. */
+function arePartedByGaps(lines: readonly string[]): boolean {
+  const above = lines.flatMap((line, index) =>
+    index > 0 && isHeadingInCapitals(line) ? [lines[index - 1]] : [],
+  );
+  return lines.includes("") && above.filter((line) => line !== "").length * 2 <= above.length;
+}
+
 /** Reads Markdown when plain text is the default kind, else the text form of screenplays. */
 export function markdownToParagraphs(text: string, defaultKind: Keyword): readonly ReadParagraph[] {
   const raw = text.split(/\r?\n/);
   const lines = raw.map((line) => trimmedStart(narrowed(line.replaceAll("\0", ""))).trimEnd());
-  const hasGaps = lines.slice(lines.findIndex(Boolean), lines.findLastIndex(Boolean)).includes("");
+  const hasGaps = arePartedByGaps(lines.slice(lines.findIndex(Boolean), lines.findLastIndex(Boolean) + 1));
   const paragraphs: ReadParagraph[] = [];
   let previous: Previous;
   const add = (paragraph: ReadParagraph) => {

@@ -150,6 +150,19 @@ INT. HALL - DAY`;
   );
 });
 
+test("nor does it matter that its title page has some", () => {
+  const text =
+    "LOW WATER\n\nby Ann Berg\n\nINT. BAR - DAY\nBen waits.\nANN\nHere.\nShe sits down.\nINT. HALL - DAY\nFog.\nINT. MILL - DAY";
+  expect(
+    markdownToParagraphs(text, ":action")
+      .slice(2)
+      .map(({ kind }) => kind),
+  ).toEqual([
+    ...[":scene", ":action", ":character", ":dialogue", ":action"],
+    ...[":scene", ":action", ":scene"],
+  ]);
+});
+
 test("a heading that is pasted with its number has that as its scene number", () => {
   const [scene, forced] = markdownToParagraphs("12 INT. HALL - DAY 12\n\n.12 MONKEYS", ":action");
   expect([scene?.content?.t, scene?.["scene-number"]?.input]).toEqual(["INT. HALL - DAY", "12"]);
