@@ -249,38 +249,44 @@ test("a speech may begin with words in brackets, a page with a speech after a tr
   ]);
 });
 
-test.each([0, 8, 10])("speeches belong to their names with %s points below each paragraph", (space) => {
-  const paragraphs = [
-    ["INT. MILL - DAY", 0],
-    ["Forty clocks tick.", 0],
-    ["Ann looks up.", 0],
-    ["ANN", 160],
-    ["(low)", 110],
-    ["Nobody visits the tidal", 70, "mills in winter."],
-    ["BEN", 160],
-    ["I do.", 70],
-    ["She goes.", 0],
-  ] as const;
+const written = [
+  ["scene", "INT. MILL - DAY"],
+  ["action", "Forty clocks tick."],
+  ["action", "Ann looks up."],
+  ["character", "ANN"],
+  ["parens", "(low)"],
+  ["dialogue", "Nobody has visited any of the tidal", "mills in winter."],
+  ["character", "BEN"],
+  ["dialogue", "I do."],
+  ["action", "She goes."],
+  ["character", "BEN"],
+  ["dialogue", "Wait, Ann."],
+] as const;
+const columns: Readonly<Record<string, number>> = { character: 160, parens: 110, dialogue: 70 };
+const inColumns = (kind: string) => columns[kind] ?? 0;
+const inMiddle = (kind: string, line: string) => (columns[kind] ? 216 - 3.6 * line.length : 0);
+
+test.each([
+  ["in columns", 0, inColumns],
+  ["in columns, with a space below each paragraph", 8, inColumns],
+  ["in the middle", 0, inMiddle],
+  ["in the middle, with a space below each paragraph", 10, inMiddle],
+  ["with all else at the margin", 0, () => 0],
+  [
+    "behind tabs, with their next lines at the margin",
+    0,
+    (kind: string, _: string, k: number) => (k ? 0 : inColumns(kind)),
+  ],
+])("speeches that somebody has typed %s are found", (_, space, placeOf) => {
   let y = 72;
-  const pieces = paragraphs.flatMap(([first, x, ...more], index) => {
-    // Who has no space below them types empty lines, but for those in a speech.
-    const isOfSpeech = (at: number) => (paragraphs[at]?.[1] ?? 0) > 0;
-    y += space || (isOfSpeech(index) && isOfSpeech(index - 1) && x < 160 ? 0 : 12);
-    return [first, ...more].map((text) => {
+  const pieces = written.flatMap(([kind, ...lines]) => {
+    // Who has no space below each paragraph types empty lines, but none in a speech.
+    y += space || (kind === "parens" || kind === "dialogue" ? 0 : 12);
+    return lines.map((text, k) => {
       y += 12;
-      return { text, x: 108 + x, y, width: 7.2 * text.length, size: 12 };
+      return { text, x: 108 + placeOf(kind, text, k), y, width: 7.2 * text.length, size: 12 };
     });
   });
-  const { paragraphs: read } = readPrintedScreenplay([{ width: 612, height: 792, pieces }]);
-  expect(shown(read)).toEqual([
-    "scene: INT. MILL - DAY",
-    "action: Forty clocks tick.",
-    "action: Ann looks up.",
-    "character: ANN",
-    "parens: (low)",
-    "dialogue: Nobody visits the tidal mills in winter.",
-    "character: BEN",
-    "dialogue: I do.",
-    "action: She goes.",
-  ]);
+  const { paragraphs } = readPrintedScreenplay([{ width: 612, height: 792, pieces }]);
+  expect(shown(paragraphs)).toEqual(written.map(([kind, ...lines]) => `${kind}: ${lines.join(" ")}`));
 });

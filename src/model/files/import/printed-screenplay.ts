@@ -10,6 +10,7 @@ import {
   hasScenePrefix,
   isFirstTransition,
   isHeadingInCapitals,
+  isPlainCapitals,
   isTransitionLine,
   looksInCapitals,
 } from "../screenplay-lines";
@@ -241,10 +242,55 @@ function draftOf(line: Line, next: Line | undefined, layout: Layout): Draft {
 
 function layoutOf(lines: readonly Line[], left: number): Layout {
   const any = { left, speechGap: Number.POSITIVE_INFINITY };
-  const gaps = lines.flatMap((line, index) =>
-    isCueAbove(lines[index + 1], line, any) ? (lines[index + 1]?.gap ?? []) : [],
+  const gapsBelow = (isName: (line: Line, next: Line | undefined) => boolean) =>
+    lines.flatMap((line, index) => (isName(line, lines[index + 1]) ? (lines[index + 1]?.gap ?? []) : []));
+  // In the middle of the page a short speech is no further out than its name.
+  const isNameInside = (line: Line) =>
+    line.cells[0]!.x > left + 10 * CHAR && isPlainCapitals(rowText(line)) && isCue(rowText(line));
+  const gap =
+    commonest(gapsBelow((line, next) => isCueAbove(next, line, any))) ?? commonest(gapsBelow(isNameInside));
+  return { left, speechGap: Math.min(1, gap ?? 0) };
+}
+
+/** Where others have them, counted from the headings. */
+const COLUMNS = { speech: 10, aside: 16, name: 22 };
+
+/**
+ * Who types a screenplay in a word processor may have speeches in the middle, or set in nothing at all. Then capitals tell
+ * the names, and what stands right below them gets the columns of others.
+ */
+function withSpeechColumns(lines: readonly Line[], layout: Layout): readonly Line[] {
+  const { left, speechGap } = layout;
+  const isOther = (text: string) =>
+    isHeadingInCapitals(text) || isTransitionLine(text) || isFirstTransition(text);
+  const names = lines.flatMap((line, index) => {
+    const [text, next] = [rowText(line), lines[index + 1]];
+    const isName =
+      line.gap !== 0 && line.cells.length === 1 && isPlainCapitals(text) && isCue(text) && !isOther(text);
+    const hasSpeech = next?.gap !== undefined && next.gap <= speechGap && !isOther(rowText(next));
+    return isName && hasSpeech ? [index] : [];
+  });
+  const isSetIn = (line: Line | undefined) => line !== undefined && line.cells[0]!.x >= left + 3 * CHAR;
+  const further = names.filter((index) => isSetIn(lines[index]));
+  const cues = new Set(further.length > 1 ? further : names);
+  const speeches = Array.from(cues, (index) => lines[index + 1]!).filter(
+    (line) => !rowText(line).startsWith("("),
   );
-  return { left, speechGap: Math.min(1, commonest(gaps) ?? 0) };
+  const column = commonest(speeches.filter(isSetIn).map((line) => line.cells[0]!.x)) ?? Number.NaN;
+  const inColumn = speeches.filter((line) => Math.abs(line.cells[0]!.x - column) < CHAR);
+  if (cues.size < 2 || inColumn.length * 3 > speeches.length * 2) return lines;
+  let isSpoken = false;
+  return lines.map((line, index) => {
+    const text = rowText(line);
+    const isTorn = line.gap === undefined && !endsSentence(rowText(lines[index - 1] ?? line));
+    const isBelow = line.gap === 0 || (line.gap === speechGap && isSetIn(line));
+    const goesOn = cues.has(index - 1) || isBelow || isTorn;
+    isSpoken = cues.has(index) || (isSpoken && goesOn && !isOther(text));
+    if (!isSpoken) return line;
+    const place = cues.has(index) ? "name" : text.startsWith("(") ? "aside" : "speech";
+    const x = left + COLUMNS[place] * CHAR;
+    return { ...line, cells: [{ text, x, right: x + text.length * CHAR }] };
+  });
 }
 
 function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
@@ -260,6 +306,9 @@ function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
     // Not every text file keeps the empty line above a name.
     const isNewSpeaker =
       last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, layout);
+    // Who sets a speech in with blanks or tabs has its next lines at the margin.
+    const isBackAtMargin =
+      last?.kind === ":dialogue" && line.gap === 0 && !endsSentence(last.text) && /^\p{Ll}/u.test(text);
     // Nor the one below a heading. Overleaf nobody sees it, but a small letter goes on with a sentence.
     const isUnderHeading =
       last !== undefined &&
@@ -275,12 +324,13 @@ function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
         dualOf(lines.slice(start, index + 1), left + 26 * CHAR),
       );
     } else if (
-      speechKinds.includes(last?.kind) &&
-      x >= left + 3 * CHAR &&
-      !isNewSpeaker &&
-      ((line.gap !== undefined && line.gap <= speechGap) ||
-        line.goesOn ||
-        (isOverleaf && (isBelow || last?.kind !== ":dialogue" || text.startsWith("("))))
+      isBackAtMargin ||
+      (speechKinds.includes(last?.kind) &&
+        x >= left + 3 * CHAR &&
+        !isNewSpeaker &&
+        ((line.gap !== undefined && line.gap <= speechGap) ||
+          line.goesOn ||
+          (isOverleaf && (isBelow || last?.kind !== ":dialogue" || text.startsWith("(")))))
     )
       addSpoken(drafts, text, x);
     else if (
@@ -308,7 +358,8 @@ export function readPrintedScreenplay(pages: readonly PrintedPage[]): ReadFile {
   const left = leftEdge(body.flatMap(rowsOf));
   const unprinted = new Set<string>();
   const lines = bodyLines(body, left, unprinted);
-  const paragraphs = paragraphsOf(lines, layoutOf(lines, left));
+  const layout = layoutOf(lines, left);
+  const paragraphs = paragraphsOf(withSpeechColumns(lines, layout), layout);
   const isA4 = Math.abs((first?.height ?? 0) - 842) < 3;
   return {
     ...(first && hasTitlePage && readTitlePage(titleLines(front, first))),
