@@ -16,6 +16,12 @@ test.each([
   ["UTF-16 without its mark", Buffer.from("“Ça va?”\n", "utf16le"), "“Ça va?”\n"],
   ["UTF-8 with a broken letter", Buffer.concat([Buffer.from("“Łódź” "), latin("caf\xe9")]), "“Łódź” café"],
   ["French capitals and quotes", latin("\xabCAF\xc9\xbb \xe0 c\xf4t\xe9"), "«CAFÉ» à côté"],
+  ["Windows in Polish", latin("G\xea\x9cl\xb9 ja\x9f\xf1, \xbf\xf3\xb3w."), "Gęślą jaźń, żółw."],
+  [
+    "Windows in German, with a few signs",
+    latin("12 m\xb3 \xfcber gr\xfcner Stra\xdfe, sch\xf6n, s\xfc\xdf"),
+    "12 m³ über grüner Straße, schön, süß",
+  ],
   ["Windows in Russian", latin("\xcc\xe0\xec\xe0 \xec\xfb\xeb\xe0.\n"), "Мама мыла.\n"],
   [
     "Windows in Japanese",

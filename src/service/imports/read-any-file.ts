@@ -63,6 +63,9 @@ function oldText(bytes: Uint8Array): string {
     return (!isRussian && strictly("gbk", bytes)) || russian;
   }
   const western = latin.replace(/[\x80-\x9f]/g, windowsLetter);
+  // A few such signs are those of "12 m³".
+  const polish = new TextDecoder("windows-1250").decode(bytes);
+  if ((sense(polish) - sense(western)) * 5 > foreign) return polish;
   if (!latin.includes("\r") || latin.includes("\n")) return western;
   // Lines ended so on old Macs, but some programs write them still.
   const mac = new TextDecoder("macintosh").decode(bytes);
