@@ -104,6 +104,8 @@ test.each<[string, RichText]>([
   [`'I don't--' he said`, { t: "‘I don’t—’ he said" }],
   [`"Get 'em"`, { t: "“Get ’em”" }],
   ["--- ----", { t: "--- ----" }],
+  ["a) first", { t: "a) first" }],
+  ["A) First", { t: "A) First" }],
   [`"_id", "_rev"`, { t: "“_id”, “_rev”" }],
   ["Price (*) and tax (*)", { t: "Price (*) and tax (*)" }],
   [`"_Never_," he said`, marked("“Never,” he said", [1, 6, { i: true }])],

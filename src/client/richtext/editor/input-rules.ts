@@ -157,6 +157,12 @@ const capitalizeCorrected = (language: CaseLanguage | "en") =>
     { undoable: false },
   );
 
+/** "a)" names one of several, and begins no sentence. */
+const smallListLetter = new InputRule(/^\p{Lu}\)$/u, (state, _, start, end) => {
+  const typed = capitalizedPlugin.getState(state);
+  return typed?.at === start ? state.tr.insertText(`${typed.letter})`, start, end) : null;
+});
+
 const plugins = new Map<string, Plugin>();
 
 /** Fields with the same settings share one plugin. */
@@ -173,7 +179,9 @@ export function inputRulesPlugin(
       rules: [
         ...delimiterRules,
         ...(smartQuotes ? [elision, smartQuote(smartQuotes), ellipsis, ...dashes] : []),
-        ...(language ? [capitalizeCorrected(language), capitalizeSentence(language, goesOn)] : []),
+        ...(language
+          ? [smallListLetter, capitalizeCorrected(language), capitalizeSentence(language, goesOn)]
+          : []),
       ],
     });
   plugins.set(name, plugin);
