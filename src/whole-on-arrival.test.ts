@@ -48,6 +48,10 @@ const heading = (text: string, level: 0 | 1) =>
     children: [run(text)],
   });
 
+/** As Word copies it. */
+const headingNumber = (text: string) =>
+  `<span style='mso-list:Ignore'>${text}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span>`;
+
 /** Has a chart in the place of the picture, as Word writes it. */
 async function withChart(file: Promise<Uint8Array>): Promise<Uint8Array> {
   const parts = unzipSync(await file);
@@ -321,15 +325,19 @@ const things: readonly (readonly [string, readonly string[], Partial<Record<Way,
     ],
     [
       "numbered headings",
-      ["heading-1: Tides", "heading-2: Ebb", "general: One.", "heading-1: Winds", "general: Two."],
+      ["heading-1: 1. Tides", "heading-2: 1.1 Ebb", "general: One.", "heading-1: 2.", "general: Two."],
       {
         "a.docx": docx([
           heading("Tides", 0),
           heading("Ebb", 1),
           paragraph(run("One.")),
-          heading("Winds", 0),
+          heading("", 0),
           paragraph(run("Two.")),
         ]),
+        Word: [
+          `<h1>${headingNumber("1.")}Tides</h1><h2>${headingNumber("1.1")}Ebb</h2><p>One.</p>`,
+          `<h1>${headingNumber("2.")}</h1><p>Two.</p>`,
+        ].join(""),
       },
     ],
     [

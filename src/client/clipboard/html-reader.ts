@@ -1,6 +1,6 @@
 import { cleanText } from "@client/core/views/texts";
 import type { Keyword } from "@model/data";
-import type { Alignment } from "@model/document/element-kinds";
+import { type Alignment, headingLevel } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   joinAllRichTexts,
@@ -322,6 +322,11 @@ function readText(
     const footnote = footnotes.get(node);
     if (footnote) {
       append("*", { ...marks, footnote });
+      return;
+    }
+    if (isListSign(node) && headingLevel(block.kind)) {
+      // Other lines name a heading by its number, and some have no words.
+      append(`${node.textContent.replace(/\s+/g, " ").trim()} `, {});
       return;
     }
     if (node.hidden || node.style.display === "none" || isListSign(node)) {

@@ -182,6 +182,12 @@ function withDiagram(drawing: string, partOf: (id: string) => Uint8Array | undef
  */
 type Lists = ReadonlyMap<string | undefined, string | undefined>;
 
+/** What stands before the items of each level, such as "%1.%2", how its numbers are written, and the first one. */
+export type ListLooks = ReadonlyMap<
+  string | undefined,
+  readonly { readonly text: string; readonly format: string; readonly first: number }[]
+>;
+
 /** The library also reads what isn't quite well formed, so that is no reason to refuse a file here. */
 function rootOf(lists: string): XmlElement | undefined {
   try {
@@ -191,7 +197,7 @@ function rootOf(lists: string): XmlElement | undefined {
   }
 }
 
-function listsIn(xml: string): Lists {
+function listsIn(xml: string): { readonly lists: Lists; readonly looks: ListLooks } {
   const root = rootOf(xml);
   const outermost = (list: XmlElement | undefined, name: string) =>
     childrenOf(list, name).find((level) => attributeOf(level, "w:ilvl") === "0");
@@ -201,7 +207,7 @@ function listsIn(xml: string): Lists {
   );
   const isBlank = (level: XmlElement) =>
     /^[\s\uf020]*$/.test(numberIn(childAt(level, "w:lvlText")) ?? "?") && !childAt(level, "w:lvlPicBulletId");
-  return new Map(
+  const lists = new Map(
     childrenOf(root, "w:num").map((list) => {
       const [id, lookId] = [attributeOf(list, "w:numId"), numberIn(childAt(list, "w:abstractNumId"))];
       const look = looks.get(lookId);
@@ -212,6 +218,15 @@ function listsIn(xml: string): Lists {
       return [id, [lookId, first, ...(own ? [id] : [])].join(" ")];
     }),
   );
+  const levelOf = (level: XmlElement) => ({
+    text: numberIn(childAt(level, "w:lvlText")) ?? "",
+    format: numberIn(childAt(level, "w:numFmt")) ?? "decimal",
+    first: Number(numberIn(childAt(level, "w:start")) ?? 1),
+  });
+  return {
+    lists,
+    looks: new Map(Array.from(looks, ([id, look]) => [id, childrenOf(look, "w:lvl").map(levelOf)])),
+  };
 }
 
 const NO_LIST = '<w:numId w:val="0"/></w:numPr>';
@@ -295,6 +310,7 @@ type WordArchive = {
   readonly cuts: readonly string[];
   readonly threads: CommentThreads;
   readonly styles: WordStyles;
+  readonly looks: ListLooks;
 };
 
 /** The library unpacks whatever it is given, so it gets an archive whose sizes are known to be true. */
@@ -316,7 +332,7 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   const margins = names.filter((name) => /^word\/(?:header|footer)\d*\.xml$/.test(name)).sort();
   const textOf = (name: string) => (files[name] ? strFromU8(files[name]) : "");
   const styles = wordStyles(textOf("word/styles.xml"));
-  const lists = listsIn(textOf("word/numbering.xml"));
+  const { lists, looks } = listsIn(textOf("word/numbering.xml"));
   const targets = new Map(
     childrenOf(parsedXml(textOf("word/_rels/document.xml.rels") || "<none/>")).map((part) => [
       attributeOf(part, "Id"),
@@ -333,6 +349,7 @@ export function openedArchive(bytes: Uint8Array): WordArchive {
   );
   return {
     styles,
+    looks,
     cuts: suggestedCuts(
       names
         .filter((name) => PARTS_WITH_TEXT.test(name))

@@ -574,3 +574,35 @@ test("neither an empty cell nor the top of a page leaves a space", async () => {
   expect(shown(paragraphs).join()).toMatch(/a,.*h$/);
   expect(paragraphs.filter(({ format }) => format?.top)).toEqual([]);
 });
+
+test("headings have what Word writes before them, also those without words", async () => {
+  const looks = ["%1", "%1.%2", "%1.%2%3)"].map((text, level) => ({
+    level,
+    text,
+    format: level === 2 ? word.LevelFormat.LOWER_LETTER : word.LevelFormat.DECIMAL,
+  }));
+  const chapter = { level: 0, text: "Chapter %1", format: word.LevelFormat.UPPER_ROMAN };
+  const config = [
+    { reference: "sections", levels: looks },
+    { reference: "chapters", levels: [chapter] },
+  ];
+  const heading = (reference: string, level: 0 | 1 | 2, text: string) =>
+    new word.Paragraph({
+      heading: (["Heading1", "Heading2", "Heading3"] as const)[level],
+      numbering: { reference, level },
+      children: text ? [run(text)] : [],
+    });
+  const children = [
+    ...[heading("sections", 0, "Bolts"), heading("sections", 1, "Long"), heading("sections", 2, "Steel")],
+    ...[heading("sections", 2, "Brass"), heading("sections", 1, "Short"), heading("sections", 0, "Nuts")],
+    ...[heading("chapters", 0, ""), paragraph(run("Rain.")), heading("chapters", 0, "The Storm")],
+  ];
+  const file = await word.Packer.toBuffer(
+    new word.Document({ numbering: { config }, sections: [{ children }] }),
+  );
+  expect(shown((await readDocx(file, true)).paragraphs)).toEqual([
+    ...["heading-1: 1 Bolts", "heading-2: 1.1 Long", "heading-3: 1.1a) Steel"],
+    ...["heading-3: 1.1b) Brass", "heading-2: 1.2 Short", "heading-1: 2 Nuts"],
+    ...["heading-1: Chapter I", "general: Rain.", "heading-1: Chapter II The Storm"],
+  ]);
+});

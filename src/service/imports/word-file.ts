@@ -1,6 +1,6 @@
 import type { Keyword } from "@model/data";
 import { storedColor } from "@model/document/colors";
-import { type Alignment, headingKindOrder, listKinds } from "@model/document/element-kinds";
+import { type Alignment, headingKindOrder, headingLevel, listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { hexToRgb } from "@model/document/rgb";
@@ -20,7 +20,15 @@ import { readStyledLines, type StyledLine } from "@model/files/import/styled-lin
 import { markedText } from "@model/files/markdown-inline";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import mammoth from "mammoth";
-import { INITIAL_NAME, LINE_BELOW_NAME, openedArchive, SIZE_SIGN, SPACE_ABOVE_NAME } from "./word-archive";
+import { headingNumbers } from "./heading-numbers";
+import {
+  INITIAL_NAME,
+  LINE_BELOW_NAME,
+  type ListLooks,
+  openedArchive,
+  SIZE_SIGN,
+  SPACE_ABOVE_NAME,
+} from "./word-archive";
 import { withCommentedWords } from "./word-comments";
 import { findAll, type WordNode } from "./word-nodes";
 import type { WordStyles } from "./word-styles";
@@ -34,13 +42,14 @@ type WordTree = WordNode & {
 type WordFile = Required<Pick<ReadFile, "comments" | "unprinted" | "cuts" | "has-tables?">> & {
   readonly tree: WordTree;
   readonly styles: WordStyles;
+  readonly looks: ListLooks;
 };
 
 const PAGE_BREAK = "\f";
 const TWIPS_PER_INCH = 1440;
 
 async function opened(bytes: Uint8Array): Promise<WordFile> {
-  const { file: buffer, margins, threads, styles, cuts } = openedArchive(bytes);
+  const { file: buffer, margins, threads, styles, looks, cuts } = openedArchive(bytes);
   let tree: WordTree | undefined;
   const transformDocument = (document: WordTree) => {
     tree = document;
@@ -62,6 +71,7 @@ async function opened(bytes: Uint8Array): Promise<WordFile> {
     cuts,
     "has-tables?": findAll(tree!.children, "tableRow").some(({ children = [] }) => children.length > 1),
     styles,
+    looks,
   };
 }
 
@@ -283,7 +293,7 @@ async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promi
   return pictures;
 }
 
-async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<ReadFile> {
+async function readAsDocument({ tree, styles, looks, ...aside }: WordFile): Promise<ReadFile> {
   const paragraphs: ReadParagraph[] = [];
   const footnotes = new Map<string, Paragraph>();
   const pictures = new Map<string, Uint8Array>();
@@ -300,6 +310,7 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
   const nodes = linesOf(tree.children);
   const namesOf = (node: WordNode) => styles.get(node.styleId ?? "")?.names ?? [styleOf(node)];
   const numbers = looseNumbers(nodes, namesOf);
+  const signs = headingNumbers(nodes, (node) => headingLevel(kindOf(node, namesOf(node))) > 0, looks);
   const addPictures = async (node: WordNode, wasBroken: boolean) => {
     const [first, ...others] = await picturesOf(node, pictures);
     if (!first) return;
@@ -318,7 +329,8 @@ async function readAsDocument({ tree, styles, ...aside }: WordFile): Promise<Rea
     // Other kinds have a look of their own.
     const isPlain = kindOf(node, names) === ":general";
     const words = textOf(node, footnoteOf, isPlain ? styles.get(node.styleId ?? "")?.paragraphMarks : {});
-    const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
+    const sign = signs.get(each) ?? (number && words.t.trim() ? `${number}.` : undefined);
+    const text = sign ? joinRichTexts({ t: `${sign} ` }, words) : words;
     const wasBroken = startsPage || findAll(node.children, "break", "image")[0]?.breakType === "page";
     // Words on the next line stand below it.
     const isAbove = /^[^\S\n\f]*\n/.test(text.t) && hasPicture(node.children ?? []);
@@ -360,7 +372,8 @@ const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(P
 async function readAsScreenplay({
   tree,
   unprinted: margins,
-  styles: _,
+  styles: _styles,
+  looks: _looks,
   ...aside
 }: WordFile): Promise<ReadFile> {
   const unprinted = [...margins];
