@@ -7,6 +7,10 @@ test.each([
     '<ul><li role="checkbox" aria-checked="true"><s>Done</s></li></ul>',
     [[":list-check", { t: "Done" }, true]],
   ],
+  [
+    '<ul><li><input type="checkbox"><s>Two</s> three</li></ul>',
+    [[":list-check", { t: "Two three", ms: [{ start: 0, end: 3, marks: { s: true } }] }, false]],
+  ],
   ['<ul><li><input type="checkbox">Open</li></ul>', [[":list-check", { t: "Open" }, false]]],
   ['<span style="font-weight: 600">Half</span>', [[":general", { t: "Half" }, undefined]]],
   [

@@ -4,8 +4,10 @@ import { type Alignment, headingLevel } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   joinAllRichTexts,
+  layMarks,
   type MarkRange,
   type Marks,
+  markSegments,
   mergeMarks,
   normaliseRichText,
   type ParagraphId,
@@ -276,9 +278,11 @@ function readText(
     if (isInRow) return;
     const isBelowItem = item && begunItems.has(item) && !isFurtherLine;
     const { kind, fields } = isBelowItem ? plain : block;
+    const given = normaliseRichText(text.trimEnd(), ranges);
     // Other applications strike a ticked item through; here its box says so.
-    const unstruck = kind === ":list-check" ? [{ start: 0, end: text.length, marks: { s: null } }] : [];
-    const content = normaliseRichText(text.trimEnd(), [...ranges, ...unstruck]);
+    const isStruck = markSegments((part, { s }) => s ?? !part.trim(), given).every(Boolean);
+    const content =
+      kind === ":list-check" && isStruck ? layMarks(given, [0, given.t.length], { s: null }) : given;
     const format = {
       ...(isFurtherLine && { top: 0 }),
       ...(align && align !== ":left" && { align }),

@@ -447,6 +447,34 @@ test("lists that begin at another number than 1 keep their numbers", async () =>
   expect(read.paragraphs).toHaveLength(expected.length);
 });
 
+test("steps go on below a checklist that stands in one of them", async () => {
+  const step = (text: string) =>
+    new word.Paragraph({ numbering: { reference: "steps", level: 0 }, children: [run(text)] });
+  const file = await word.Packer.toBuffer(
+    new word.Document({
+      numbering: {
+        config: [
+          { reference: "steps", levels: [{ level: 0, format: word.LevelFormat.DECIMAL, text: "%1." }] },
+        ],
+      },
+      sections: [
+        {
+          children: [
+            step("Pack."),
+            new word.Paragraph({ indent: { left: 1440 }, children: [run("☐ Tent")] }),
+            step("Leave."),
+          ],
+        },
+      ],
+    }),
+  );
+  expect(shown((await readDocx(file, true)).paragraphs)).toEqual([
+    "list-numbered: Pack.",
+    "list-check 1: Tent",
+    "list-numbered: Leave.",
+  ]);
+});
+
 test("a further line of an item is set in as far as the item", async () => {
   const item = (level: number, ...texts: readonly string[]) =>
     new word.Paragraph({

@@ -205,26 +205,35 @@ const isCaption = (node: WordNode): boolean =>
 const listOf = (node: WordNode, names: readonly string[]): WordNode["numbering"] =>
   listKinds.has(kindOf(node, names)) ? node.numbering : undefined;
 
+/** A checklist's boxes are signs before plain words. */
+const BOX = /^([☐☑☒])\s*/;
+
+function levelOf({ numbering, indent }: WordNode, names: readonly string[]): number {
+  const given = Number(numbering?.level ?? Math.round(Number(indent?.start ?? 0) / 720) - 1);
+  return Math.max(0, given || (namedLevel(names, "list (?:bullet|number)") ?? 1) - 1);
+}
+
 function documentParagraph(
   node: WordNode,
   text: RichText,
   startsPage: boolean,
   names: readonly string[],
 ): Paragraph {
-  const box = /^([☐☑☒])\s*/.exec(text.t);
+  const box = BOX.exec(text.t);
   const align = alignmentOf(node);
-  const level =
-    Number(node.numbering?.level ?? Math.round(Number(node.indent?.start ?? 0) / 720) - 1) ||
-    (namedLevel(names, "list (?:bullet|number)") ?? 1) - 1;
   return newParagraph(box ? ":list-check" : kindOf(node, names), {
     content: trimRichText(sliceRichText(text, box?.[0].length ?? 0, text.t.length)),
-    ...((box || listOf(node, names)) && { "indent-level": Math.max(0, level || 0) }),
+    ...((box || listOf(node, names)) && { "indent-level": levelOf(node, names) }),
     ...(box && box[1] !== "☐" && { "checked?": true }),
     ...((align !== ":left" || startsPage) && {
       format: { ...(align !== ":left" && { align }), ...(startsPage && { "page-break?": true }) },
     }),
   });
 }
+
+/** Another list may stand in an item. */
+const isInsideItem = (node: WordNode, names: readonly string[]): boolean =>
+  levelOf(node, names) > 0 && Boolean(listOf(node, names) || BOX.test(textOf(node, () => emptyRichText).t));
 
 /**
  * The numbers of the items in lists that go on after other text, or begin at another number. Lists here begin at 1, so
@@ -242,7 +251,8 @@ function looseNumbers(
   let last = "";
   for (const node of nodes) {
     const { indent, children } = node;
-    const numbering = listOf(node, namesOf(node));
+    const names = namesOf(node);
+    const numbering = listOf(node, names);
     const given = numbering?.isOrdered && Number(numbering.level) === 0 ? indent?.end : undefined;
     if (given) {
       const [look = "", start, own = ""] = given.split(" ");
@@ -260,7 +270,7 @@ function looseNumbers(
       counts.set(list, number);
       running.add(list);
       numbers.set(node, [list, number]);
-    } else if (!Number(numbering?.level) && findAll(children, "text").length) running.clear();
+    } else if (hasWords(children ?? []) && !isInsideItem(node, names)) running.clear();
     // It comes behind its item.
     if (hasPicture(children ?? [])) running.clear();
   }
