@@ -67,3 +67,13 @@ test("the space between two scenes comes back from our PDF", async () => {
   const read = await throughPdf("plumetta", paragraphs);
   expect(read.map(({ format }) => format?.top)).toEqual(paragraphs.map(({ format }) => format?.top));
 });
+
+test("chapters and their sections come back from our PDF at their levels", async () => {
+  const paragraphs = [
+    line(":heading-1", "Tides"),
+    line(":general", "The sea comes and goes."),
+    line(":heading-2", "Ebb"),
+    line(":general", "It goes, and leaves the boats behind."),
+  ];
+  expect(shown(await throughPdf("plumetta", paragraphs))).toEqual(shown(paragraphs));
+});

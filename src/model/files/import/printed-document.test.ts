@@ -145,7 +145,7 @@ test.each(["", "Part – "])("the numbers of chapters at the top of pages stay (
     return { pieces: [...(index % 2 === 0 ? [title] : []), ...texts, number], width: 612, height: 792 };
   });
   const { paragraphs, unprinted } = readPrintedDocument(pages);
-  const headings = paragraphs.filter(({ kind }) => kind === ":heading-2").map(({ content }) => content?.t);
+  const headings = paragraphs.filter(({ kind }) => kind === ":heading-1").map(({ content }) => content?.t);
   expect([headings, unprinted]).toEqual([[1, 2, 3, 4, 5, 6].map((number) => `${name}${number}`), []]);
 });
 

@@ -1,5 +1,5 @@
 import type { Keyword } from "@model/data";
-import { listKinds } from "@model/document/element-kinds";
+import { headingKindOrder, headingLevel, listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { withNextLine, wordsInLines } from "./joined-lines";
 import { regionsOf } from "./printed-columns";
@@ -181,9 +181,12 @@ export function readPrintedDocument(
     }
     notes.push(...footnotesOf(row.notes, words));
   }
+  const levels = drafts.flatMap(({ kind }) => headingLevel(kind) || []);
+  const top = levels.reduce((least, level) => Math.min(least, level), 4);
   const all = [...drafts, ...notes].map(({ kind, t, step = 0 }) => ({
     step,
-    paragraph: newParagraph(kind, {
+    // The largest headings are the first level, however large they are.
+    paragraph: newParagraph(headingKindOrder[headingLevel(kind) - top] ?? kind, {
       content: { t },
       ...(partsScenes(t) && { format: { align: ":center" } }),
     }),
