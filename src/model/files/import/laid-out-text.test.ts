@@ -290,3 +290,34 @@ test.each([
   const { paragraphs } = readPrintedScreenplay([{ width: 612, height: 792, pieces }]);
   expect(shown(paragraphs)).toEqual(written.map(([kind, ...lines]) => `${kind}: ${lines.join(" ")}`));
 });
+
+test("speeches of a sitcom, with an empty line between their own, end above a transition", () => {
+  const rows = [
+    [108, "INT. MILL - DAY"],
+    [108, "THE CLOCKS TICK."],
+    [288, "BEN"],
+    [180, "Nobody visits"],
+    [180, "the mills."],
+    [288, "ANN"],
+    [180, "I do."],
+    [446, "CUT TO:"],
+    [108, "EXT. SEA - DAY"],
+  ] as const;
+  const pieces = rows.map(([x, text], k) => ({
+    text,
+    x,
+    y: 72 + 24 * k,
+    width: 7.2 * text.length,
+    size: 12,
+  }));
+  expect(shown(readPrintedScreenplay([{ width: 612, height: 792, pieces }]).paragraphs)).toEqual([
+    "scene: INT. MILL - DAY",
+    "action: THE CLOCKS TICK.",
+    "character: BEN",
+    "dialogue: Nobody visits the mills.",
+    "character: ANN",
+    "dialogue: I do.",
+    "transition: CUT TO:",
+    "scene: EXT. SEA - DAY",
+  ]);
+});

@@ -306,6 +306,8 @@ function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
     // Not every text file keeps the empty line above a name.
     const isNewSpeaker =
       last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, layout);
+    // A transition, or what stands in the middle, below a speech with empty lines between its own.
+    const isSetOff = last?.kind === ":dialogue" && Boolean(line.gap) && x > last.x + 8 * CHAR;
     // Who sets a speech in with blanks or tabs has its next lines at the margin.
     const isBackAtMargin =
       last?.kind === ":dialogue" && line.gap === 0 && !endsSentence(last.text) && /^\p{Ll}/u.test(text);
@@ -328,6 +330,7 @@ function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
       (speechKinds.includes(last?.kind) &&
         x >= left + 3 * CHAR &&
         !isNewSpeaker &&
+        !isSetOff &&
         ((line.gap !== undefined && line.gap <= speechGap) ||
           line.goesOn ||
           (isOverleaf && (isBelow || last?.kind !== ":dialogue" || text.startsWith("(")))))
