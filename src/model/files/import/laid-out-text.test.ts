@@ -321,3 +321,37 @@ test("speeches of a sitcom, with an empty line between their own, end above a tr
     "scene: EXT. SEA - DAY",
   ]);
 });
+
+test.each([0, 1])(
+  "a play has its speeches at the margin and its directions set in, %i lines below a name",
+  (space) => {
+    const rows = [
+        [20, 1, "(A mill. Forty clocks tick.)"],
+      [30, 1, "BEN"],
+      [0, space, "Nobody has visited any of the tidal mills in winter."],
+      [30, 1, "ANN"],
+      [0, space, "I do."],
+      [20, 1, "(She goes.)"],
+      [30, 1, "BEN"],
+      [0, space, "Wait."],
+      [30, 1, "ANN"],
+      [0, space, "No."],
+    ] as const;
+    let y = 72;
+    const pieces = rows.map(([place, gap, text]) => {
+      y += 12 + 12 * gap;
+      return { text, x: 108 + 7.2 * place, y, width: 7.2 * text.length, size: 12 };
+    });
+    const { paragraphs } = readPrintedScreenplay([{ width: 612, height: 792, pieces }]);
+    expect(shown(paragraphs).filter((each) => /^(?:character|dialogue)/.test(each))).toEqual([
+      "character: BEN",
+      "dialogue: Nobody has visited any of the tidal mills in winter.",
+      "character: ANN",
+      "dialogue: I do.",
+      "character: BEN",
+      "dialogue: Wait.",
+      "character: ANN",
+      "dialogue: No.",
+    ]);
+  },
+);

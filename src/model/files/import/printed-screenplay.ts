@@ -242,13 +242,15 @@ function draftOf(line: Line, next: Line | undefined, layout: Layout): Draft {
 
 function layoutOf(lines: readonly Line[], left: number): Layout {
   const any = { left, speechGap: Number.POSITIVE_INFINITY };
-  const gapsBelow = (isName: (line: Line, next: Line | undefined) => boolean) =>
-    lines.flatMap((line, index) => (isName(line, lines[index + 1]) ? (lines[index + 1]?.gap ?? []) : []));
   // In the middle of the page a short speech is no further out than its name.
   const isNameInside = (line: Line) =>
     line.cells[0]!.x > left + 10 * CHAR && isPlainCapitals(rowText(line)) && isCue(rowText(line));
-  const gap =
-    commonest(gapsBelow((line, next) => isCueAbove(next, line, any))) ?? commonest(gapsBelow(isNameInside));
+  const gap = commonest(
+    lines.flatMap((line, index) => {
+      const next = lines[index + 1];
+      return isCueAbove(next, line, any) || isNameInside(line) ? (next?.gap ?? []) : [];
+    }),
+  );
   return { left, speechGap: Math.min(1, gap ?? 0) };
 }
 
@@ -278,7 +280,8 @@ function withSpeechColumns(lines: readonly Line[], layout: Layout): readonly Lin
   );
   const column = commonest(speeches.filter(isSetIn).map((line) => line.cells[0]!.x)) ?? Number.NaN;
   const inColumn = speeches.filter((line) => Math.abs(line.cells[0]!.x - column) < CHAR);
-  if (cues.size < 2 || inColumn.length * 3 > speeches.length * 2) return lines;
+  const hasColumns = further.length > 1 && inColumn.length * 3 > speeches.length * 2;
+  if (cues.size < 2 || hasColumns) return lines;
   let isSpoken = false;
   return lines.map((line, index) => {
     const text = rowText(line);
@@ -305,7 +308,8 @@ function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
     const isCarried = isOverleaf && isBelow && !endsSentence(last.text);
     // Not every text file keeps the empty line above a name.
     const isNewSpeaker =
-      last?.kind === ":dialogue" && x > last.x + 2 * CHAR && isCueAbove(lines[index + 1], line, layout);
+      (line.gap || (last?.kind === ":dialogue" && x > last.x + 2 * CHAR)) &&
+      isCueAbove(lines[index + 1], line, layout);
     // A transition, or what stands in the middle, below a speech with empty lines between its own.
     const isSetOff = last?.kind === ":dialogue" && Boolean(line.gap) && x > last.x + 8 * CHAR;
     // Who sets a speech in with blanks or tabs has its next lines at the margin.
