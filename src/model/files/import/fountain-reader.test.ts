@@ -241,3 +241,18 @@ test("a name that isn't all in capitals is told by its place", () => {
     ":scene:action:character:dialogue:character:dialogue",
   );
 });
+
+test.each([
+  [
+    "with an empty line below each",
+    "INT. HALL - DAY||Dark.||>>>ANN||>Who is it?||She goes.||>>>ANN||>Nobody.",
+  ],
+  ["with the names at the margin", "INT. HALL - DAY|Dark.||ANN|>Who is it?||She goes.||ANN|>Nobody."],
+])("speeches from a word processor are found %s", (_, text) => {
+  const lines = text.split("|").map((t) => ({ content: { t: t.replaceAll(">", "\t\t") } }));
+  expect(shown(readStyledLines(lines).paragraphs)).toEqual([
+    ...["scene: INT. HALL - DAY", "action: Dark."],
+    ...["character: ANN", "dialogue: Who is it?", "action: She goes."],
+    ...["character: ANN", "dialogue: Nobody."],
+  ]);
+});

@@ -326,7 +326,7 @@ test.each([0, 1])(
   "a play has its speeches at the margin and its directions set in, %i lines below a name",
   (space) => {
     const rows = [
-        [20, 1, "(A mill. Forty clocks tick.)"],
+      [20, 1, "(A mill. Forty clocks tick.)"],
       [30, 1, "BEN"],
       [0, space, "Nobody has visited any of the tidal mills in winter."],
       [30, 1, "ANN"],

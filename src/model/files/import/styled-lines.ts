@@ -77,7 +77,8 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
   const isSpoken = previous === ":character" || previous === ":parens";
   if ((isSpoken || previous === ":dialogue") && isParenthetical(text)) return ":parens";
   if (isSpoken) return ":dialogue";
-  if (isCue && (isSetIn ?? !/[!:]$|[^)A-Z.]\.$/.test(text))) return ":character";
+  const isAboveSpeech = next && !looksInCapitals(textOf(next)) && indentOf(next) > indentOf(line) + 0.3;
+  if (isCue && (isAboveSpeech || (isSetIn ?? !/[!:]$|[^)A-Z.]\.$/.test(text)))) return ":character";
   return isSetIn && previous === ":dialogue" ? ":dialogue" : ":action";
 }
 
@@ -156,10 +157,22 @@ const withSceneHeadings = (lines: readonly StyledLine[]): readonly StyledLine[] 
     ? lines
     : lines.map((line) => (/^heading/i.test(line.style ?? "") ? { ...line, style: "scene" } : line));
 
+/**
+ * Who leaves an empty line below each paragraph has one below the names, too. Those are told by their place, and by
+ * coming back.
+ */
+function withoutEvenGaps(lines: readonly StyledLine[]): readonly StyledLine[] {
+  const texts = lines.filter(textOf);
+  const close = lines.filter((line, index) => textOf(line) && textOf(lines[index + 1]));
+  const names = texts.filter((line) => isInMiddle(line) && isPlainCapitals(textOf(line))).map(textOf);
+  if (close.length * 10 > texts.length || new Set(names).size === names.length) return lines;
+  return lines.filter((line, index) => textOf(line) || line.pictures?.length || !textOf(lines[index - 1]));
+}
+
 export function readStyledLines(given: readonly StyledLine[]): ReadFile {
   const all = withSceneHeadings(given.flatMap(linesOf));
   const front = all.slice(0, titleLength(all));
-  const lines = all.slice(front.length);
+  const lines = withoutEvenGaps(all.slice(front.length));
   const indents = lines.filter(textOf).map(indentOf);
   const edge = indents.reduce((least, indent) => Math.min(least, indent), Number.POSITIVE_INFINITY) + 0.4;
   const hasIndents = indents.filter((indent) => indent > edge).length * 10 > indents.length;
