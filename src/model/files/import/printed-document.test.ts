@@ -79,7 +79,7 @@ test("a number that begins a line stays, unless it counts the items of a list", 
     "Sie wartete den Winter über bis zum",
     "12. Mai auf das Boot.",
     "1. Salz",
-    "2. Tee",
+    "2.Tee",
     "4. Ebbe",
   ];
   const filler = Array.from({ length: 12 }, () => "und alle Boote waren noch im Hafen");

@@ -11,7 +11,8 @@ import { withoutRunningLines } from "./running-lines";
 /** The letters of a font of signs, which Word takes, have no meaning of their own. */
 const BULLET = /^[•◦▪●○■·*\ue000-\uf8ff]\s+(?=.*[\p{L}\p{N}])/u;
 const DASH = /^[–-]\s+/;
-const NUMBER = /^\d{1,3}[.)]\s+/;
+/** A large number fills the room before the words. */
+const NUMBER = /^\d{1,3}[.)](?:\s+|(?=\p{L}))/u;
 
 /** `step` leads from the last line of the text above, not of a heading. */
 type Draft = { kind: Keyword; t: string; step?: number };
@@ -175,7 +176,8 @@ export function readPrintedDocument(
     if (last && isClose && isAlike && !isSetOff && !hadRoom[index])
       last.t = withNextLine(last.t, text, words);
     else {
-      const t = listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text;
+      const sign = kind === ":list-numbered" ? NUMBER : /^\S+\s+/;
+      const t = listKinds.has(kind) && !keepsMarkers ? text.replace(sign, "") : text;
       drafts.push(...notes.splice(0), { kind, t, step: last?.kind === ":general" ? row.step : 0 });
       if (kind !== ":list") lastNumber = kind === ":list-numbered" ? number : Number.NaN;
     }
