@@ -28,6 +28,15 @@ test("each line is a paragraph, and what only looks like markup stays", () => {
   ]);
 });
 
+test("a list that is set in as a whole begins at the margin", () => {
+  expect(read("To do:\n    1. Mix\n        - Salt\n    2. Bake")).toEqual([
+    "general: To do:",
+    "list-numbered: Mix",
+    "list 1: Salt",
+    "list-numbered: Bake",
+  ]);
+});
+
 test("an empty line at the end parts nothing, and the dashes above a mail's signature no scenes", () => {
   expect(read("Milk.\nEggs.\n\n")).toEqual(["general: Milk.", "general: Eggs."]);
   expect(read("Yours, Ben\n\n-- \nBen Birch")[1]).toBe("general: --");

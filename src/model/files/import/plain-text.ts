@@ -1,5 +1,6 @@
 // A text without markup, or with the little that people type anyway. Its lines are paragraphs, unless they were broken
 // at a margin.
+import { listKinds } from "@model/document/element-kinds";
 import { markdownToParagraphs, type ReadParagraph } from "../markdown-reader";
 import { partsScenes, type ReadFile } from "./read-file";
 import { withSpokenDashes } from "./spoken-dashes";
@@ -21,6 +22,16 @@ function withLooseNumbers(lines: readonly string[]): readonly string[] {
   });
 }
 
+/** The whole of a list may be set in below the line that announces it. */
+function withListsAtMargin(paragraphs: readonly ReadParagraph[]): readonly ReadParagraph[] {
+  let first: number | undefined;
+  return paragraphs.map((each) => {
+    const level = listKinds.has(each.kind) ? (each["indent-level"] ?? 0) : undefined;
+    first = level === undefined ? undefined : (first ?? level);
+    return first && level !== undefined ? { ...each, "indent-level": Math.max(0, level - first) } : each;
+  });
+}
+
 /** Also of what is pasted. */
 export function plainParagraphs(text: string): readonly ReadParagraph[] {
   // Between scenes such signs are no heading, no item of a list and no marks.
@@ -34,7 +45,7 @@ export function plainParagraphs(text: string): readonly ReadParagraph[] {
     .split(/\n(?:[^\S\n]*\n)+/)
     // Empty lines around the text part nothing.
     .filter((block) => block.trim());
-  return blocks.flatMap((block) =>
+  const paragraphs = blocks.flatMap((block) =>
     markdownToParagraphs(block, ":general").map((each, index): ReadParagraph => {
       if (each.kind !== ":general") return each;
       if (partsScenes(each.content?.t ?? "")) return { ...each, format: { align: ":center" } };
@@ -42,6 +53,7 @@ export function plainParagraphs(text: string): readonly ReadParagraph[] {
       return index > 0 && blocks.length > 1 ? { ...each, format: { ...each.format, top: 0 } } : each;
     }),
   );
+  return withListsAtMargin(paragraphs);
 }
 
 export function readPlainText(text: string): ReadFile {
