@@ -28,12 +28,14 @@ test("each line is a paragraph, and what only looks like markup stays", () => {
   ]);
 });
 
-test("a list that is set in as a whole begins at the margin", () => {
-  expect(read("To do:\n    1. Mix\n        - Salt\n    2. Bake")).toEqual([
+test.each([
+  "To do:\n    1. Mix\n        - Salt\n            - Sea\n    2. Bake",
+  "To do:\n1. Mix\n  - Salt\n    - Sea\n2. Bake",
+  "To do:\n1.\tMix\n\t- Salt\n\t\t- Sea\n2.\tBake",
+])("a list keeps its levels, whatever sets it in: %j", (text) => {
+  expect(read(text)).toEqual([
     "general: To do:",
-    "list-numbered: Mix",
-    "list 1: Salt",
-    "list-numbered: Bake",
+    ...["list-numbered: Mix", "list 1: Salt", "list 2: Sea", "list-numbered: Bake"],
   ]);
 });
 

@@ -1,6 +1,5 @@
 // A text without markup, or with the little that people type anyway. Its lines are paragraphs, unless they were broken
 // at a margin.
-import { listKinds } from "@model/document/element-kinds";
 import { markdownToParagraphs, type ReadParagraph } from "../markdown-reader";
 import { partsScenes, type ReadFile } from "./read-file";
 import { withSpokenDashes } from "./spoken-dashes";
@@ -22,13 +21,19 @@ function withLooseNumbers(lines: readonly string[]): readonly string[] {
   });
 }
 
-/** The whole of a list may be set in below the line that announces it. */
-function withListsAtMargin(paragraphs: readonly ReadParagraph[]): readonly ReadParagraph[] {
-  let first: number | undefined;
-  return paragraphs.map((each) => {
-    const level = listKinds.has(each.kind) ? (each["indent-level"] ?? 0) : undefined;
-    first = level === undefined ? undefined : (first ?? level);
-    return first && level !== undefined ? { ...each, "indent-level": Math.max(0, level - first) } : each;
+/** An item lies in the one above it that is less set in, whether by two blanks, by four or by a tab. */
+function withListLevels(lines: readonly string[]): readonly string[] {
+  const places: number[] = [];
+  return lines.map((line) => {
+    const [blanks, item] = [/^\s*/.exec(line)![0], line.trimStart()];
+    if (!/^(?:[-*]|\d+[.)])\s/.test(item)) {
+      if (item && !blanks) places.length = 0;
+      return line;
+    }
+    const place = blanks.replaceAll("\t", "    ").length;
+    while (places.length > 0 && places.at(-1)! >= place) places.pop();
+    places.push(place);
+    return "    ".repeat(places.length - 1) + item;
   });
 }
 
@@ -38,14 +43,14 @@ export function plainParagraphs(text: string): readonly ReadParagraph[] {
   const lines = withoutWrapping(text.split(/\r?\n/)).map((line) =>
     partsScenes(line.trim()) ? `\\${line.trim()}` : line,
   );
-  const blocks = withLooseNumbers(withSpokenDashes(lines))
+  const blocks = withListLevels(withLooseNumbers(withSpokenDashes(lines)))
     .join("\n")
     // Begins a page with the next line.
     .replace(/^(===\n)\s*\n/gm, "$1")
     .split(/\n(?:[^\S\n]*\n)+/)
     // Empty lines around the text part nothing.
     .filter((block) => block.trim());
-  const paragraphs = blocks.flatMap((block) =>
+  return blocks.flatMap((block) =>
     markdownToParagraphs(block, ":general").map((each, index): ReadParagraph => {
       if (each.kind !== ":general") return each;
       if (partsScenes(each.content?.t ?? "")) return { ...each, format: { align: ":center" } };
@@ -53,7 +58,6 @@ export function plainParagraphs(text: string): readonly ReadParagraph[] {
       return index > 0 && blocks.length > 1 ? { ...each, format: { ...each.format, top: 0 } } : each;
     }),
   );
-  return withListsAtMargin(paragraphs);
 }
 
 export function readPlainText(text: string): ReadFile {
