@@ -1136,6 +1136,14 @@ test("numbers are assigned in the main draft only", () => {
   ]);
 });
 
+test("a script from a mail, with an empty line below each paragraph, keeps its speeches", () => {
+  const at = editor("action:^", { state: { topic: [":drafts", "draft"] } });
+  const text = "ANN\n\nWho is it?\n\nANN\n\nNobody.";
+  expect(at.run(event(":paste", { ...at.here, text, "recalled?": true }))).toBe(
+    "character:ANN|dialogue:Who is it?|character:ANN|dialogue:Nobody.^",
+  );
+});
+
 test("two pastes that wait for their pictures at once both come", () => {
   const at = editor("action:a^");
   const topic = at.system.state.topic!;

@@ -77,3 +77,13 @@ export const isPlainAction = (line: string): boolean =>
   !looksInCapitals(line) &&
   !/^\s| to:$|^fade (?:out|to black)\.$/i.test(line) &&
   !isMarked(line);
+
+/**
+ * Whether an empty line stands below each other one, also below names, and so parts nothing. What may be a name is told
+ * by coming back.
+ */
+export function hasEvenGaps(lines: readonly string[], names: readonly string[]): boolean {
+  const texts = lines.filter((line) => line.trim());
+  const close = lines.filter((line, index) => line.trim() && lines[index + 1]?.trim());
+  return close.length * 10 <= texts.length && new Set(names).size < names.length;
+}

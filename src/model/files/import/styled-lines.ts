@@ -6,6 +6,7 @@ import type { RichText } from "@model/document/rich-text";
 import type { ReadParagraph } from "../markdown-reader";
 import {
   canBeName,
+  hasEvenGaps,
   isFirstTransition,
   isHeadingInCapitals,
   isParenthetical,
@@ -157,15 +158,10 @@ const withSceneHeadings = (lines: readonly StyledLine[]): readonly StyledLine[] 
     ? lines
     : lines.map((line) => (/^heading/i.test(line.style ?? "") ? { ...line, style: "scene" } : line));
 
-/**
- * Who leaves an empty line below each paragraph has one below the names, too. Those are told by their place, and by
- * coming back.
- */
+/** Names are told by their place as well. */
 function withoutEvenGaps(lines: readonly StyledLine[]): readonly StyledLine[] {
-  const texts = lines.filter(textOf);
-  const close = lines.filter((line, index) => textOf(line) && textOf(lines[index + 1]));
-  const names = texts.filter((line) => isInMiddle(line) && isPlainCapitals(textOf(line))).map(textOf);
-  if (close.length * 10 > texts.length || new Set(names).size === names.length) return lines;
+  const names = lines.filter((line) => isInMiddle(line) && isPlainCapitals(textOf(line)));
+  if (!hasEvenGaps(lines.map(textOf), names.map(textOf))) return lines;
   return lines.filter((line, index) => textOf(line) || line.pictures?.length || !textOf(lines[index - 1]));
 }
 
