@@ -39,6 +39,15 @@ test.each([
   ]);
 });
 
+test("items that were broken at a margin are whole again", () => {
+  const words = "the boats wait in the harbour for the tide that comes twice a day";
+  const text = `- Today ${words}\n  and goes again.\n- Tomorrow ${words}\n  and takes them out to the sea.`;
+  expect(read(text)).toEqual([
+    `list: Today ${words} and goes again.`,
+    `list: Tomorrow ${words} and takes them out to the sea.`,
+  ]);
+});
+
 test("an empty line at the end parts nothing, and the dashes above a mail's signature no scenes", () => {
   expect(read("Milk.\nEggs.\n\n")).toEqual(["general: Milk.", "general: Eggs."]);
   expect(read("Yours, Ben\n\n-- \nBen Birch")[1]).toBe("general: --");

@@ -4,7 +4,9 @@ import { firstWord, indentOf, withNextLine, wordsInLines } from "./joined-lines"
 import { partsScenes } from "./read-file";
 
 /** A list's item, a quotation or a heading. */
-export const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
+export const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s+/;
+/** The further lines of an item are set in as far as these. */
+const wordsStart = (line: string): number => SIGNS_OF_ITEM.exec(line)?.[0].length ?? indentOf(line);
 /** In the middle of a sentence it is a dash. */
 const DASH = /^\s*-\s+\p{Ll}/u;
 const ENDS = /[.?!:;…][\p{Pe}\p{Pi}\p{Pf}"'\s]*$/u;
@@ -49,7 +51,7 @@ export function withoutWrapping(lines: readonly string[], leastWidth = LEAST_WID
         ENDS.test(above ?? "") ||
         [whole.at(-1)?.[0], typed[index + 1]].some((near = "") => SIGNS_OF_ITEM.test(near)));
     const isOwn = isItem || partsScenes(line.trim());
-    const goesOn = above && line && !hadRoom && indentOf(line) <= indentOf(above) && !isOwn;
+    const goesOn = above && line && !hadRoom && indentOf(line) <= wordsStart(above) && !isOwn;
     if (!goesOn) {
       whole.push([line]);
       continue;
