@@ -32,7 +32,7 @@ import {
 import { plainParagraphs } from "@model/files/import/plain-text";
 import { withoutRows } from "@model/files/import/wrapped-lines";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
-import { hasEvenGaps, isPlainCapitals } from "@model/files/screenplay-lines";
+import { withoutEvenGaps } from "@model/files/screenplay-lines";
 import { footnotesIn } from "@model/notes/footnotes";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/applying/document-operations";
 import { applyPathOperations } from "@model/operations/applying/path-operations";
@@ -137,14 +137,10 @@ function foreignParagraphs(
   const fromHtml = html && plain === ":general" ? htmlToParagraphs(html, withFootnotes) : [];
   const typed = text.replace(/^\s*\n/, "");
   // A script is written in lines.
-  const fromText = () => {
-    if (plain === ":general") return plainParagraphs(typed);
-    const lines = typed.split("\n");
-    // Web pages and mails have an empty line below each paragraph.
-    const isEven = hasEvenGaps(lines, lines.map((line) => line.trim()).filter(isPlainCapitals));
-    const text = isEven ? lines.filter((line) => line.trim()).join("\n") : typed;
-    return withoutRows(markdownToParagraphs(text, plain));
-  };
+  const fromText = () =>
+    plain === ":general"
+      ? plainParagraphs(typed)
+      : withoutRows(markdownToParagraphs(withoutEvenGaps(typed.split("\n")).join("\n"), plain));
   const read = fromHtml.length > 0 ? fromHtml : fromText();
   return withFootnotes ? markdownFootnotes(read) : read;
 }

@@ -87,3 +87,9 @@ export function hasEvenGaps(lines: readonly string[], names: readonly string[]):
   const close = lines.filter((line, index) => line.trim() && lines[index + 1]?.trim());
   return close.length * 10 <= texts.length && new Set(names).size < names.length;
 }
+
+/** As in web pages, mails and plain text that was exported here. */
+export const withoutEvenGaps = (lines: readonly string[]): readonly string[] =>
+  hasEvenGaps(lines, lines.map((line) => line.trim()).filter(isPlainCapitals))
+    ? lines.filter((line) => line.trim())
+    : lines;

@@ -2,6 +2,7 @@ import { dict, lookup } from "@model/data";
 import type { ElementFormat } from "@model/document/element-kinds";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { plainTextFile } from "@model/files/draft-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
 import { applyDocumentOperations } from "@model/operations/applying/document-operations";
@@ -159,4 +160,14 @@ test("a file named after its first heading has its title once", () => {
     );
   expect(read("low_water")).toEqual(["title: Low Water", "general: Boats.", "heading-1: Night"]);
   expect(read("Draft 3").slice(0, 2)).toEqual(["title: Draft 3", "heading-1: Low Water"]);
+});
+
+test("a script that was exported as plain text comes back with its speeches", async () => {
+  const paragraphs = [
+    line(":scene", "INT. MILL - DAY"),
+    ...[line(":character", "ANN"), line(":dialogue", "Who is it?"), line(":action", "She goes.")],
+    ...[line(":character", "ANN"), line(":dialogue", "Nobody.")],
+  ];
+  const text = plainTextFile({ document: documentOf(paragraphs) }, paragraphs);
+  expect(shown((await readAnyFile("a.txt", Buffer.from(text), false)).paragraphs)).toEqual(shown(paragraphs));
 });

@@ -7,7 +7,7 @@ import { readPrintedDocument } from "@model/files/import/printed-document";
 import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-screenplay";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { isWithoutGaps, readStyledLines } from "@model/files/import/styled-lines";
-import { isHeadingInCapitals, TITLE_KEY } from "@model/files/screenplay-lines";
+import { isHeadingInCapitals, TITLE_KEY, withoutEvenGaps } from "@model/files/screenplay-lines";
 import { type XmlElement, xmlSafe } from "@model/files/xml";
 import { readMarkdown } from "./markdown-file";
 import { readDoc } from "./old-word-file";
@@ -127,8 +127,9 @@ export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: b
   const pages = ["fountain", "md"].includes(extension) ? undefined : laidOutPages(text);
   if (pages) return readPrintedScreenplay(pages);
   if (!isDocument && extension === "txt") {
-    const lines = text.split("\n");
-    if (isWithoutGaps(lines)) {
+    const all = text.split("\n");
+    const lines = withoutEvenGaps(all);
+    if (lines !== all || isWithoutGaps(lines)) {
       const hasKeys = TITLE_KEY.test(text.trimStart());
       const start = hasKeys ? lines.findIndex((line) => isHeadingInCapitals(line.trim())) : 0;
       const front = readFountain(lines.slice(0, start).join("\n"));

@@ -159,7 +159,7 @@ const withSceneHeadings = (lines: readonly StyledLine[]): readonly StyledLine[] 
     : lines.map((line) => (/^heading/i.test(line.style ?? "") ? { ...line, style: "scene" } : line));
 
 /** Names are told by their place as well. */
-function withoutEvenGaps(lines: readonly StyledLine[]): readonly StyledLine[] {
+function withoutGapsBelow(lines: readonly StyledLine[]): readonly StyledLine[] {
   const names = lines.filter((line) => isInMiddle(line) && isPlainCapitals(textOf(line)));
   if (!hasEvenGaps(lines.map(textOf), names.map(textOf))) return lines;
   return lines.filter((line, index) => textOf(line) || line.pictures?.length || !textOf(lines[index - 1]));
@@ -168,7 +168,7 @@ function withoutEvenGaps(lines: readonly StyledLine[]): readonly StyledLine[] {
 export function readStyledLines(given: readonly StyledLine[]): ReadFile {
   const all = withSceneHeadings(given.flatMap(linesOf));
   const front = all.slice(0, titleLength(all));
-  const lines = withoutEvenGaps(all.slice(front.length));
+  const lines = withoutGapsBelow(all.slice(front.length));
   const indents = lines.filter(textOf).map(indentOf);
   const edge = indents.reduce((least, indent) => Math.min(least, indent), Number.POSITIVE_INFINITY) + 0.4;
   const hasIndents = indents.filter((indent) => indent > edge).length * 10 > indents.length;
