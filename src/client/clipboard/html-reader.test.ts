@@ -12,6 +12,10 @@ test.each([
     [[":list-check", { t: "Two three", ms: [{ start: 0, end: 3, marks: { s: true } }] }, false]],
   ],
   ['<ul><li><input type="checkbox">Open</li></ul>', [[":list-check", { t: "Open" }, false]]],
+  [
+    '<u><a href="https://a.org/">Sea</a></u>',
+    [[":general", { t: "Sea", ms: [{ start: 0, end: 3, marks: { link: "https://a.org/" } }] }, undefined]],
+  ],
   ['<span style="font-weight: 600">Half</span>', [[":general", { t: "Half" }, undefined]]],
   [
     '<center>One</center><span style="display: block">Two</span><span>Three</span>',

@@ -49,8 +49,10 @@ function marksOf(element: HTMLElement): Marks {
     ...marksByTag.get(element.localName),
     ...(fontWeight && { b: /^(bold(er)?|[7-9]\d\d)$/.test(fontWeight) || null }),
     ...(fontStyle && { i: fontStyle === "italic" || null }),
-    ...(textDecoration.includes("underline") && !element.closest("a") && { u: true }),
+    ...(textDecoration.includes("underline") && { u: true }),
     ...(textDecoration.includes("line-through") && { s: true }),
+    // Links look so anyway.
+    ...(element.closest("a[href]") && { u: null }),
     ...(element.matches("a[href]:not([href^='#'])") && { link: element.getAttribute("href") }),
   };
 }
