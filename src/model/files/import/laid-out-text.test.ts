@@ -355,3 +355,25 @@ test.each([0, 1])(
     ]);
   },
 );
+
+test("what stands beside the names of a radio play goes on in the next line", () => {
+  const rows = [
+    [0, 0, "SOUND:"],
+    [15, 0, "FORTY CLOCKS TICK, AND NONE OF THEM"],
+    [15, 1, "AGREES."],
+    [0, 3, "BEN:"],
+    [15, 3, "Nobody has visited any of the mills"],
+    [15, 4, "in winter."],
+    [0, 6, "ANN:"],
+    [15, 6, "I do."],
+  ] as const;
+  const pieces = rows.map(([place, row, text]) => {
+    return { text, x: 108 + 7.2 * place, y: 72 + 12 * row, width: 7.2 * text.length, size: 12 };
+  });
+  const { paragraphs } = readPrintedScreenplay([{ width: 612, height: 792, pieces }]);
+  expect(shown(paragraphs)).toEqual([
+    "action: SOUND: FORTY CLOCKS TICK, AND NONE OF THEM AGREES.",
+    "action: BEN: Nobody has visited any of the mills in winter.",
+    "action: ANN: I do.",
+  ]);
+});

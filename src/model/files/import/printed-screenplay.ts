@@ -161,7 +161,15 @@ function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<s
   return lines;
 }
 
-type Draft = { kind: Keyword; text: string; x: number; number?: string | undefined; isCentred?: boolean };
+type Draft = {
+  kind: Keyword;
+  text: string;
+  x: number;
+  /** Of the words behind a name in the same line, below which they go on. */
+  behindName?: number;
+  number?: string | undefined;
+  isCentred?: boolean;
+};
 
 const isOpen = ({ kind, text }: Draft): boolean => kind === ":parens" && !text.includes(")");
 
@@ -224,7 +232,7 @@ function draftOf(line: Line, next: Line | undefined, layout: Layout): Draft {
   const text = rowText(line);
   const { x } = line.cells[0]!;
   const { right } = line.cells.at(-1)!;
-  const draft = (kind: Keyword): Draft => ({ kind, text, x });
+  const draft = (kind: Keyword): Draft => ({ kind, text, x, behindName: line.cells.at(-1)!.x });
   if (x < left + 3 * CHAR) {
     if (line.number || isHeadingInCapitals(text)) return { ...draft(":scene"), number: line.number };
     if (isTransitionLine(text)) return draft(":transition");
@@ -303,7 +311,8 @@ function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
   for (let index = 0; index < lines.length; index++) {
     const line = lines[index]!;
     const [text, { x }, last] = [rowText(line), line.cells[0]!, drafts.at(-1)];
-    const isBelow = last !== undefined && Math.abs(x - last.x) < CHAR;
+    const isBelow =
+      last !== undefined && [last.x, last.behindName ?? last.x].some((place) => Math.abs(x - place) < CHAR);
     const isOverleaf = line.gap === undefined;
     const isCarried = isOverleaf && isBelow && !endsSentence(last.text);
     // Not every text file keeps the empty line above a name.
@@ -321,14 +330,16 @@ function paragraphsOf(lines: readonly Line[], layout: Layout): Paragraph[] {
       (last.kind === ":scene" || (isOverleaf && !/^\p{Ll}/u.test(text))) &&
       looksInCapitals(last.text) &&
       !looksInCapitals(text);
-    const isDual = line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isCue(cell.text));
+    const middle = left + 26 * CHAR;
+    const isDual =
+      line.gap !== 0 &&
+      line.cells.length === 2 &&
+      line.cells[1]!.x > middle &&
+      line.cells.every((cell) => isCue(cell.text));
     if (isDual && lines[index + 1]?.gap === 0) {
       const start = index;
       while (lines[index + 1]?.gap === 0) index++;
-      paragraphs.push(
-        ...drafts.splice(0).map(paragraphOf),
-        dualOf(lines.slice(start, index + 1), left + 26 * CHAR),
-      );
+      paragraphs.push(...drafts.splice(0).map(paragraphOf), dualOf(lines.slice(start, index + 1), middle));
     } else if (
       isBackAtMargin ||
       (speechKinds.includes(last?.kind) &&
